@@ -30,6 +30,8 @@ async function sendQuestion(question: string) {
   await type('请输入你的问题吧', question)
   await tap(await findButton('发送'))
 }
+/** Waits until the answer is complete or stopped: the send button then replaces the stop button. */
+const waitForEndOfAnswer = () => findButton('发送')
 const isQuestion = (url: string) => url.includes('chat_query')
 /** The sandbox's answer to "你好". */
 const greeting = '你好！想聊点什么？'
@@ -71,7 +73,7 @@ function answerQuestionsWith(text: string) {
 it('keeps the text of a question while the member looks at the other view of the AI tab', async () => {
   await openAiTab()
   await tap('对话')
-  await type('请输入你的问题吧', '你好 & 1=1')
+  await type('请输入你的问题吧', '你好吗')
   const otherView = [...document.querySelectorAll('button')].find(
     button => button.textContent!.trim() === 'AI',
   )!
@@ -79,14 +81,16 @@ it('keeps the text of a question while the member looks at the other view of the
   await see('AI创作')
   await tap('对话')
   await tap(await findButton('发送'))
-  await see('你好 & 1=1')
+  await see('你好吗')
   await see(greeting)
 })
 
 it('shows an answer while it is generated, but announces it to screen readers only when it is complete', async () => {
   await openApp(`${conversation}?text=你好`)
   await see('思考中...')
-  await see('你好！想聊')
+  const beginning = '你好！想聊'
+  await see(beginning)
+  // The rest of the answer still arrives while this waits for the first announcement.
   const firstAnnouncement = vi.waitUntil(
     () => document.querySelector('p[role=status]')!.textContent,
   )
@@ -94,65 +98,99 @@ it('shows an answer while it is generated, but announces it to screen readers on
   expect(await firstAnnouncement).toBe(greeting)
 })
 
-it('stops an answer at once, even if the server takes long to stop, and keeps its beginning', async () => {
+const beginningOfStory = '从前，森'
+const endOfStory = '就是它自己'
+/** Asks for a long story, and waits until its first words appear. */
+async function requestStory() {
   await openApp(`${conversation}?text=讲一个故事`)
-  await see('从前，森')
-  const releaseStop = delayRequest('chat_pause')
-  await tap(await findButton('停止'))
-  const { textContent: textWhenStopped } = await see('从前，森')
-  await sleep(200)
-  expect((await see('从前，森')).textContent).toBe(textWhenStopped)
-  releaseStop()
-  await findButton('发送')
+  await see(beginningOfStory)
+}
 
+it('shows no more of a stopped answer, even if the server continues to send it', async () => {
+  await requestStory()
+  delayRequest('chat_pause')
+  await tap(await findButton('停止'))
+  const { textContent: textWhenStopped } = await see(beginningOfStory)
+  // By now, the server has sent more of the story.
+  await sleep(200)
+  expect((await see(beginningOfStory)).textContent).toBe(textWhenStopped)
+})
+
+it('stops an answer on the server, and still shows its beginning after a reload', async () => {
+  await requestStory()
+  await tap(await findButton('停止'))
+  await waitForEndOfAnswer()
   const storedAnswer = assistant.talks[0].answer_markdown
-  const endOfStory = '就是它自己'
   expect(storedAnswer).not.toContain(endOfStory)
   await reload()
   await see(storedAnswer.replace(/\s+/g, ' ').trim())
 })
 
-it('lists a new conversation in the history', async () => {
+it('lists a new conversation in the history under its question', async () => {
   await openAiTab()
   await tap('对话')
-  await sendQuestion('你好 & 1=1')
+  // The tab passes the question to the next page in the URL, where `&` and `=` have a meaning.
+  const question = '你好 & 1=1'
+  await sendQuestion(question)
   await see(greeting)
   await goBack()
   await tap(await findButton('对话历史'))
-  await tap('你好 & 1=1')
+  await tap(question)
   await see(greeting)
 })
 
+const answerLine = (content: string) => `data: ${JSON.stringify({ content })}\n`
+it.each([
+  { part: 'an emoji split between two chunks', text: answerLine('好的😀'), shown: '好的😀' },
+  {
+    part: 'a tag split between two lines',
+    text: answerLine('一<') + answerLine('b>二</b>'),
+    shown: '一二',
+  },
+  { part: 'Markdown', text: answerLine('一**二**三'), shown: '一二三' },
+  { part: 'a less-than sign', text: answerLine('1 < 2'), shown: '1 < 2' },
+  {
+    part: 'lines that are not part of the text',
+    text: `${answerLine('一')}data: {"other":1}\nx\n\n${answerLine('二')}`,
+    shown: '一二',
+  },
+  {
+    part: 'lines without the prefix "data:"',
+    text: '{"content":"一"}\n{"content":"二"}\n',
+    shown: '一二',
+  },
+  { part: 'no line end after its last line', text: answerLine('一二').trimEnd(), shown: '一二' },
+])('shows an answer with $part', async ({ text, shown }) => {
+  // The app logs lines that it cannot read.
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  answerQuestionsWith(text)
+  await openApp(`${conversation}?text=几点了`)
+  await waitForEndOfAnswer()
+  await see(shown)
+})
+
+const questionInField = () => document.querySelector('textarea')!.value
 it.each([
   {
-    response: 'an answer cut anywhere, whose last line has no end',
-    text: 'data: {"content":"一<"}\n{"content":"b>**二**</b> "}\n\n{"content":"1 < 2 😀"}\ndata: {"other":1}\nx\n{"content":"完"}',
-    shown: '一二 1 < 2 😀完',
-    textInField: '',
+    failure: 'a refusal',
+    response: '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}',
+    message: '今日次数已用完',
   },
-  {
-    response: 'a refusal',
-    text: '{\n"code": 0,\n"msg": "今日次数已用完",\n"data": null}',
-    shown: '今日次数已用完',
-    textInField: '几点了',
-  },
-  {
-    response: 'an error page',
-    text: '<h1>502 Bad Gateway</h1>',
-    shown: '出错了，请重试',
-    textInField: '几点了',
-  },
-])(
-  'shows $response, and keeps the text of an unanswered question in the field',
-  async ({ text, shown, textInField }) => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {})
-    answerQuestionsWith(text)
-    await openApp(`${conversation}?text=几点了`)
-    await see(shown)
-    await findButton('发送')
-    expect(document.querySelector('textarea')!.value).toBe(textInField)
-  },
-)
+  { failure: 'an error page', response: '<h1>502 Bad Gateway</h1>', message: '出错了，请重试' },
+])('puts the question back into the field after $failure', async ({ response, message }) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  answerQuestionsWith(response)
+  await openApp(`${conversation}?text=几点了`)
+  await see(message)
+  await vi.waitFor(() => expect(questionInField()).toBe('几点了'))
+})
+
+it('leaves the field empty after an answer', async () => {
+  await openApp(`${conversation}?text=你好`)
+  await see(greeting)
+  await waitForEndOfAnswer()
+  expect(questionInField()).toBe('')
+})
 
 it('restores the conversation after a reload without sending the question again', async () => {
   const { length: talksBefore } = assistant.talks
@@ -245,30 +283,30 @@ it.each([
   {
     place: 'in this conversation',
     query: '?text=你好',
-    visibleAtFirst: greeting,
     question: '你好',
-    answer: greeting,
-    answersBefore: 1,
+    earlierAnswer: greeting,
+    newAnswer: greeting,
   },
   {
     place: 'in a conversation of an earlier visit',
     query: '?group_id=demoTalk1',
-    visibleAtFirst: '坐高 42',
     question: '给外婆选一把舒服的椅子',
-    answer: '这是个好问题',
-    answersBefore: 0,
+    earlierAnswer: '坐高 42',
+    newAnswer: '这是个好问题',
   },
 ])(
-  'does not mistake an earlier answer for a lost one if the same question was asked $place',
-  async ({ query, visibleAtFirst, question, answer, answersBefore }) => {
+  'loads a lost answer, but reports a lost question, even if the same question was answered before $place',
+  async ({ query, question, earlierAnswer, newAnswer }) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    const countAnswers = () =>
+    const countNewAnswers = () =>
       [...document.querySelectorAll('.rich-text')].filter(text =>
-        text.textContent!.includes(answer),
+        text.textContent!.includes(newAnswer),
       ).length
     await openApp(conversation + query)
-    await see(visibleAtFirst)
-    await findButton('发送')
+    await see(earlierAnswer)
+    await waitForEndOfAnswer()
+    // The earlier answer counts if it has the same text.
+    const countBefore = countNewAnswers()
 
     // All answers get lost, and at first the questions as well.
     const server = fetch
@@ -281,12 +319,12 @@ it.each([
     // The question never reached the server, so there is no new answer.
     await sendQuestion(question)
     await see('出错了，请重试')
-    expect(countAnswers()).toBe(answersBefore)
+    expect(countNewAnswers()).toBe(countBefore)
 
     // Only the answer got lost: the app loads it from the server.
     isQuestionReceived = true
     await tap(await findButton('发送'))
-    await vi.waitFor(() => expect(countAnswers()).toBe(answersBefore + 1))
+    await vi.waitFor(() => expect(countNewAnswers()).toBe(countBefore + 1))
   },
 )
 
@@ -383,30 +421,41 @@ async function openLesson(lesson: { id: Id }) {
   return vi.waitUntil(() => document.querySelector('video'))
 }
 
-it('opens one lesson after another, counts each visit, and returns to the list', async () => {
+it('returns to the list of lessons, even if the member has opened one lesson after another', async () => {
   const [firstLesson, secondLesson] = listLessons()
-  const visitsBefore = [firstLesson.visit, secondLesson.visit]
   await openApp('/addon/shop/pages/academy/index')
-  await see('2.6万人看过')
-  await tap(document.querySelector('.card')!)
+  await tap(firstLesson.title)
   await waitForPage(lessonPage(firstLesson))
   await tap(secondLesson.title)
   await waitForPage(lessonPage(secondLesson))
-  await vi.waitFor(() =>
-    expect([firstLesson.visit, secondLesson.visit]).toEqual(visitsBefore.map(count => count + 1)),
-  )
   await goBack()
   await waitForPage('/addon/shop/pages/academy/index')
 })
 
-it('retries a failed lesson video once, then shows an error, which does not appear in the next lesson', async () => {
+it('counts a visit for each lesson that the member opens', async () => {
+  const [firstLesson, secondLesson] = listLessons()
+  Object.assign(firstLesson, { visit: 7 })
+  Object.assign(secondLesson, { visit: 3 })
+  await openLesson(firstLesson)
+  await tap(secondLesson.title)
+  await vi.waitFor(() => expect([firstLesson.visit, secondLesson.visit]).toEqual([8, 4]))
+})
+
+it('shows how often a lesson was watched, in units of 10,000', async () => {
+  Object.assign(listLessons()[0], { visit: 0, visit_virtual: 26_000 })
+  await openApp('/addon/shop/pages/academy/index')
+  await see('2.6万人看过')
+})
+
+it('retries a failed lesson video once, then shows an error until the next lesson opens', async () => {
   const [firstLesson, secondLesson] = listLessons()
   const video = await openLesson(firstLesson)
   const load = vi.spyOn(video, 'load')
-  video.dispatchEvent(new Event('error'))
+  const failVideo = () => video.dispatchEvent(new Event('error'))
+  failVideo()
   await waitUntilGone('Video Error')
   expect(load).toHaveBeenCalledOnce()
-  video.dispatchEvent(new Event('error'))
+  failVideo()
   await see('Video Error')
 
   await tap(secondLesson.title)

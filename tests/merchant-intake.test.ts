@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { branches, branchesIn } from '../sandbox/state/banks'
 import { intakes } from '../sandbox/state/intakes'
 import { memberById, signIn } from '../sandbox/state/members'
 import { company, demoSellers, sellers } from '../sandbox/state/sellers'
@@ -37,6 +38,8 @@ const intakeReview = '/addon/merchantEnter/pages/examine/examine'
 const longForm = '/addon/merchant/pages/merchant/merchant_enter/merchant_enter'
 const shortForm = '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter'
 const review = '/addon/merchant/pages/merchant/merchant_examine/merchant_examine'
+/** The home page opens if the member goes back from the first page. */
+const home = '/addon/shop/pages/goods/cart'
 
 /** Member IDs: a merchant without an application, and one for each stage of the review. */
 const merchants = {
@@ -89,7 +92,8 @@ it('submits an application across all tabs, with the data read from its certific
   await typeAll({ 基本存款账户: 'J001', 卡号: '62220000', 银行绑定手机号: '13800138200' })
   await tapInOrder('银行所在省市区', '浙江省', '杭州市', '西湖区')
   await tapInOrder('银行类型', '招商银行')
-  await tapInOrder('开户行名称', '招商银行杭州市人民路支行')
+  const branch = branches.find(({ name }) => name === '招商银行杭州市人民路支行')!
+  await tapInOrder('开户行名称', branch.name)
 
   await tapInOrder('商户信息', '公司类型', '个体工商户')
   await tapInOrder('行业名称', '确认')
@@ -100,32 +104,43 @@ it('submits an application across all tabs, with the data read from its certific
     '手机号（': '13800138200',
     邮箱: 'a@example.com',
   })
-  await addPictures('店铺门头照', '店铺内景')
+  await addPictures('店铺门头照', '店铺内景', '店铺收银台')
 
-  // One picture is missing.
-  await tap('提交')
-  await see('请填写完整信息')
-  expect(intakes.saved[merchants.new]).toBeUndefined()
-
-  // The submission waits for the last upload.
-  await addPictures('店铺收银台')
+  // The last pictures are still being uploaded: the submission waits for them.
   await tap('提交')
   await waitForPage(intakeReview)
   await see('请进入在线客服')
   const { record } = intakes.saved[merchants.new]!
-  expect(record).toMatchObject({
-    business_types: 'agent',
+  const dataFromCertificates = {
     business_code: company.CreditCode,
+    legal_expired: '2020-05-18',
+  }
+  const soleTrader = '01'
+  const firstIndustry = '5811'
+  expect(record).toMatchObject({
+    ...dataFromCertificates,
+    business_types: 'agent',
+    // 东莞市 has no districts.
     business_register_area_id: 0,
     legal_work: '店主',
-    legal_expired: '2020-05-18',
-    merchant_type: '01',
-    mcc_code: '5811',
-    bank_open_no: '308330100002',
+    merchant_type: soleTrader,
+    mcc_code: firstIndustry,
+    bank_open_no: branch.code,
     cashier_pic: expect.stringContaining('upload/'),
   })
+  // The form displays names of regions, but the server only accepts their IDs.
   expect(record).not.toHaveProperty('province_name')
 }, 40000)
+
+it('does not submit an application without a required picture', async () => {
+  Object.assign(rejectedRecord(), { cashier_pic: '', address: '旧址' })
+  await openAppAs(merchants.rejected, `${intake}?title=修改`)
+  await tap('商户信息')
+  await type('经营详细地址', '新址')
+  await tap('提交')
+  await see('请填写完整信息')
+  expect(rejectedRecord().address).toBe('旧址')
+})
 
 it('requires the type of a bank card before its branch', async () => {
   await openAppAs(merchants.new, intake)
@@ -139,11 +154,12 @@ it('lets the member leave a submitted form without a confirmation', async () => 
   await type('经营详细地址', '新址')
   await tap('提交')
   await waitForPage(intakeReview)
-  await tap('取消')
+  const declineServiceChat = '取消'
+  await tap(declineServiceChat)
   await goBack()
   await waitForPage(intake)
   await goBack()
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(home)
 })
 
 it.each([
@@ -174,7 +190,7 @@ const rejectedRecord = () => intakes.saved[merchants.rejected]!.record
 /** Opens the form of the rejected application. The review has approved the tab with the account. */
 async function openFormWithLockedAccount(overrides = {}) {
   const approved = '2'
-  Object.assign(rejectedRecord(), { bank_card: '62220000', bank_status: approved, ...overrides })
+  Object.assign(rejectedRecord(), { bank_status: approved, ...overrides })
   await openAppAs(merchants.rejected, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
@@ -189,27 +205,43 @@ it('opens no picker and accepts no text in a locked tab', async () => {
   expect(input('卡号').disabled).toBe(true)
 })
 
-it('submits a rejected application again, even if data is missing in its locked tabs', async () => {
-  const missingData = { business_code: '', legal_work: '' }
-  await openFormWithLockedAccount({ ...missingData, is_business: '0', legal_failure: '长期' })
+/** Changes the address in the open form of the rejected application, and submits it. */
+async function submitNewAddress() {
   await tap('商户信息')
   await type('经营详细地址', '新址')
   await tap('提交')
-  await vi.waitFor(() => expect(rejectedRecord().address).toBe('新址'))
-  expect(rejectedRecord()).toMatchObject({
-    bank_card: '62220000',
-    legal_failure: '长期',
-    is_business: 0,
-    business_expire: '2019-06-18',
+}
+
+it('submits a rejected application again, even if data is missing in its locked tabs', async () => {
+  const missingData = { business_code: '', legal_work: '' }
+  await openFormWithLockedAccount({ ...missingData, bank_card: '62220000' })
+  await submitNewAddress()
+  await vi.waitFor(() =>
+    expect(rejectedRecord()).toMatchObject({ address: '新址', bank_card: '62220000' }),
+  )
+})
+
+it('submits stored dates with hyphens, and stored flags as numbers', async () => {
+  const validIndefinitely = '长期'
+  await openFormWithLockedAccount({
+    business_expire: '20190618',
+    legal_failure: validIndefinitely,
+    is_business: '0',
   })
+  await submitNewAddress()
+  await vi.waitFor(() =>
+    expect(rejectedRecord()).toMatchObject({
+      business_expire: '2019-06-18',
+      legal_failure: validIndefinitely,
+      is_business: 0,
+    }),
+  )
 })
 
 it('warns before the member leaves a form whose submission got no response', async () => {
   await openFormWithLockedAccount()
-  await tap('商户信息')
-  await type('经营详细地址', '新址')
   loseResponseOnce('saveMerchant')
-  await tap('提交')
+  await submitNewAddress()
   await see('结果尚未确认')
   await tap('知道了')
   await goBack()
@@ -262,13 +294,19 @@ it('offers the customer service only once per visit', async () => {
   await waitForPage('/addon/shop/pages/clink/chat')
   await goBack()
   await waitForPage(intakeReview)
+  // By now, a second offer would be open.
   await sleep(300)
   await waitUntilGone('进入客服')
 })
 
-it('submits the business activation once, even on a double tap', async () => {
+it('shows an approved merchant the phone number that receives the signing SMS', async () => {
+  intakes.saved[merchants.approved]!.record.phone = '13800138203'
   await openAppAs(merchants.approved, intakeReview)
   await see('签约的手机号为 13800138203')
+})
+
+it('submits the business activation once, even on a double tap', async () => {
+  await openAppAs(merchants.approved, intakeReview)
   const button = (await see('业务开通')).closest('button')!
   const requests = recordRequests('businessOpen')
   await Promise.all([tap(button), tap(button)])
@@ -302,6 +340,8 @@ it('shows no review to a store that has only started its onboarding', async () =
   await see('暂无入驻申请')
 })
 
+/** Opens after the short application has been submitted. */
+const businesses = '/addon/agency/pages/myAgency/index'
 /** Fills in the short application except for the discount. */
 async function fillShortForm() {
   await typeAll({ 请输入商家简称: '小馆', 请填写门店描述: '好吃' })
@@ -348,13 +388,14 @@ it('asks before the member leaves the short application, until it is submitted',
   await fillShortForm()
   await goBack()
   await tap('继续填写')
+
   await type('最低95折', '95')
   await tap('提交')
-  await waitForPage('/addon/agency/pages/myAgency/index')
+  await waitForPage(businesses)
   await goBack()
   await waitForPage(shortForm)
   await goBack()
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(home)
 })
 
 it('submits the short application for the member whose token is in the link', async () => {
@@ -365,12 +406,13 @@ it('submits the short application for the member whose token is in the link', as
   await fillShortForm()
   await type('最低95折', '95.5')
   await tap('提交')
-  await waitForPage('/addon/agency/pages/myAgency/index')
+  await waitForPage(businesses)
+  const notSelfOperated = 1
   expect(sellers.stores[merchants.new]).toMatchObject({
     name: '小馆',
     category_name: '美食',
     discount: '95.5',
-    is_self: 1,
+    is_self: notSelfOperated,
   })
 })
 
@@ -392,63 +434,99 @@ it('hides the end date of a business licence that is valid indefinitely', async 
   await waitUntilGone('营业执照结束日期')
 })
 
-it('requires an industry for another type of merchant', async () => {
+it('requires another industry after the type of merchant has changed', async () => {
   await openRejectedRecord()
   await tapInOrder('已阅读同意', '商户类型', '小微商户')
-  await see('零售')
-  await tapByLabel('关闭')
-  // Small merchants have no licence.
-  await waitUntilGone('营业执照全称')
+  const industry = '零售'
+  await see(industry)
+  const closeIndustries = '关闭'
+  await tapByLabel(closeIndustries)
   await tap('提交')
   await see('请选择商户类型')
+})
+
+it('requires no business licence of a small merchant', async () => {
+  await openRejectedRecord()
+  await see('营业执照全称')
+  await tapInOrder('商户类型', '小微商户')
+  await waitUntilGone('营业执照全称')
 })
 
 it('closes the warning about an unconfirmed submission once the record is saved', async () => {
   await openRejectedRecord()
   await type('请填写门店描述', '好吃')
   await tap('已阅读同意')
-  const sendRequest = delayRequest('addEdit')
+  const releaseRequest = delayRequest('merchant/addEdit')
   await tap('提交')
   await goBack()
   await see('提交结果尚未确认')
-  sendRequest()
+  releaseRequest()
   await waitForPage(review)
   await waitUntilGone('提交结果尚未确认')
 })
 
-it("corrects a rejected merchant's record, and returns to its review", async () => {
+it('clears the bank branch if its city changes, and requires another one', async () => {
+  await openRejectedRecord()
+  await tapInOrder('已阅读同意', '开户行地区', '浙江省', '宁波市', '提交')
+  await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
+
+  const ningbo = 330200
+  const branch = branchesIn(ningbo)[0]
+  await tap(document.activeElement!)
+  await tapInOrder(branch.name, '提交')
+  await waitForPage(review)
+  expect(intakes.details[merchants.rejected]).toMatchObject({
+    openAccID: ningbo,
+    card_city_id: branch.code,
+  })
+})
+
+it('saves a store address that the member picks near their position', async () => {
   const inShanghai = { coords: { longitude: 121.475, latitude: 31.232 } }
   Object.defineProperty(navigator, 'geolocation', {
     value: { getCurrentPosition: (onSuccess: (position: object) => void) => onSuccess(inShanghai) },
     configurable: true,
   })
-  // Another form stores the discount in a different format, which must stay as it is.
-  Object.assign(intakes.details[merchants.rejected]!, { discount: 5 })
   await openRejectedRecord()
-  await tapInOrder('已阅读同意', '商户类型', '小微商户', '零售', '花店')
-  await tapInOrder('详细地址', '南京东路')
+  await tapInOrder('详细地址', '南京东路', '已阅读同意', '提交')
+  await waitForPage(review)
+  expect(intakes.details[merchants.rejected]).toMatchObject({ address: '南京东路' })
+})
 
-  // A bank branch belongs to a city, so a new city clears it, and the focus moves to the empty row.
-  await tapInOrder('开户行地区', '浙江省', '宁波市', '提交')
-  await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
-  await tap(document.activeElement!)
-  await tap('中国工商银行宁波市人民路支行')
-
-  await tap('提交')
+it("submits a rejected merchant's record again after a change of the type of merchant", async () => {
+  await openRejectedRecord()
+  await tapInOrder('已阅读同意', '商户类型', '小微商户', '零售', '花店', '提交')
   await waitForPage(review)
   await see('请耐心等待')
+  const smallMerchant = '03'
+  const florist = '5992'
+  const privateAccount = '2'
   expect(intakes.details[merchants.rejected]).toMatchObject({
-    merchantType: '03',
-    mccCode: '5992',
-    discount: '5',
-    address: '南京东路',
-    is_public: '2',
+    merchantType: smallMerchant,
+    mccCode: florist,
+    // Small merchants have no company account.
+    is_public: privateAccount,
+  })
+})
+
+it("keeps the values of a rejected merchant's record that the member has not changed", async () => {
+  const unchangedValues = {
     area_id: 330106,
-    openAccID: 330200,
-    card_city_id: '102330200002',
     lawyerIdExpired: '20200518',
     businessFailure: '29991231',
-    lawyerSex: '02',
+  }
+  // Another form has stored a discount that this one would not accept from the member.
+  const storedNumbers = { discount: 5, lawyerSex: 2 }
+  const submittedCodes = { discount: '5', lawyerSex: '02' }
+  Object.assign(intakes.details[merchants.rejected]!, { ...unchangedValues, ...storedNumbers })
+  await openRejectedRecord()
+  await type('请填写门店描述', '好吃')
+  await tapInOrder('已阅读同意', '提交')
+  await waitForPage(review)
+  expect(intakes.details[merchants.rejected]).toMatchObject({
+    ...unchangedValues,
+    ...submittedCodes,
+    desc: '好吃',
   })
 })
 
@@ -468,26 +546,30 @@ it('lets an approved merchant change only the name, discount and description of 
   ])
 })
 
-it('lets an approved merchant remove photos of the store, but not the one of its front', async () => {
-  // The merchant cannot add other missing pictures, so they must not block the submission.
-  intakes.details[merchants.approved]!.scenePic = ''
-  await openAppAs(merchants.approved, approvedStoreDetails)
-  const storefront = await sectionOf('门头照图')
-  await tap(storefront.querySelector('[aria-label=删除]')!)
-  await see('不允许修改')
+/** Taps the delete button of the first picture in this section. */
+async function removeFirstPicture(label: string) {
+  await tap((await sectionOf(label)).querySelector('[aria-label=删除]')!)
+}
 
-  const photos = await sectionOf('最多8张')
-  await tap(photos.querySelector('[aria-label=删除]')!)
-  await type('最低95折', '90')
-  await tapInOrder('已阅读同意', '提交')
-  await waitForPage(review)
-  const remainingPhotos = String(intakes.details[merchants.approved]!.images).split(',')
-  expect(remainingPhotos).toHaveLength(2)
+it('does not let an approved merchant remove the photo of the storefront', async () => {
+  await openAppAs(merchants.approved, approvedStoreDetails)
+  await removeFirstPicture('门头照图')
+  await see('不允许修改')
 })
 
-it('accepts no discount of an approved merchant by which customers pay less than half', async () => {
+it('lets an approved merchant remove a photo of the store, even if a locked picture is missing', async () => {
+  const store = intakes.details[merchants.approved]!
+  Object.assign(store, { images: 'upload/1.png,upload/2.png', scenePic: '' })
   await openAppAs(merchants.approved, approvedStoreDetails)
-  await type('最低95折', '9')
+  await removeFirstPicture('最多8张')
+  await tapInOrder('已阅读同意', '提交')
+  await waitForPage(review)
+  expect(store.images).toBe('upload/2.png')
+})
+
+it('requires an approved merchant to charge at least 50 % of the price', async () => {
+  await openAppAs(merchants.approved, approvedStoreDetails)
+  await type('最低95折', '49')
   await tapInOrder('已阅读同意', '提交')
   await see('最高50%')
 })
