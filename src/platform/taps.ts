@@ -24,14 +24,14 @@ export function holdTaps(time = doubleTapTime) {
 const isBlocked = (event: Event) => event.timeStamp < blockedUntil
 
 /**
- * Finds the control that is meant to be tapped repeatedly. `data-repeats` marks such a button, or a
+ * Finds the control that is meant to be tapped repeatedly. `data-quick-taps` marks such a button, or a
  * container of several (a keypad). Buttons that look the same to the member on different pages
- * share a value (`data-repeats="back"`).
+ * share a value (`data-quick-taps="back"`).
  */
 function findRepeatableControl({ target }: Event): HTMLElement | null {
   if (!(target instanceof Element)) return null
   return target.closest(
-    '[data-repeats], .van-stepper, .van-picker-column, .van-index-bar__sidebar, :read-write',
+    '[data-quick-taps], .van-stepper, .van-picker-column, .van-index-bar__sidebar, :read-write',
   )
 }
 
@@ -56,8 +56,8 @@ function isRepeatedTap(event: MouseEvent): boolean {
   if (isSameTap || elapsed > doubleTapTime || distance > 24) return false
   const control = findRepeatableControl(event)
   if (!control) return true
-  const name = control.dataset.repeats
-  const hasSameName = !!name && name === lastTap.control?.dataset.repeats
+  const name = control.dataset.quickTaps
+  const hasSameName = !!name && name === lastTap.control?.dataset.quickTaps
   const isSameControl = control === lastTap.control || hasSameName
   return !isSameControl
 }
