@@ -62,42 +62,55 @@ async function selectBankBranch() {
 const individualIdentity = 'realname/realname?certificate_type=individual'
 const identitiesOfNewSupplier = () =>
   realNames.list.filter(({ member_id }) => member_id === newSupplier.member_id)
-async function fillIdentity() {
+async function fillIdentityWithoutArea() {
   await tapInOrder('上传身份证正面照', '上传身份证背面照')
   await expectFieldValue('请输入身份证号码', idCard.num)
   await type('请输入职业', '厨师')
 }
+async function fillIdentity() {
+  await fillIdentityWithoutArea()
+  await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
+}
 
-it("verifies the identity of the member whose token is in the link, with the data of the member's ID card", async () => {
+it('verifies the member whose token is in the link, with the data of the ID card', async () => {
   await openAboveMenu(`${individualIdentity}&token=${signInNewSupplier()}`)
   await see('是否以该会员的身份打开')
   await tap('确定')
   await fillIdentity()
   await tap('立即实名')
+  await waitForPage(`${area}/message/message`)
+  const [female, westLakeDistrict] = ['2', 330106]
+  expect(identitiesOfNewSupplier()).toMatchObject([
+    {
+      id_card: idCard.num,
+      sex: female,
+      failure_time: idCard.end_date,
+      area_id: westLakeDistrict,
+    },
+  ])
+})
+
+it('moves the focus to the area if it is missing when the member submits an identity', async () => {
+  await openAsNewSupplier(individualIdentity)
+  await fillIdentityWithoutArea()
+  await tap('立即实名')
   await see('请填写完整信息')
   await expectFocusedRow('所在区域')
-  await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
-  await tap('立即实名')
-  await waitForPage(`${area}/message/message`)
-  expect(identitiesOfNewSupplier()).toMatchObject([
-    { id_card: idCard.num, sex: '2', failure_time: idCard.end_date, area_id: 330106 },
-  ])
+  expect(identitiesOfNewSupplier()).toEqual([])
 })
 
 it('verifies an identity only once, even if the response is lost', async () => {
   await openAsNewSupplier(individualIdentity)
   await fillIdentity()
-  await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
   loseResponseOnce('realNameSave')
   await tap('立即实名')
   await waitForPage(`${area}/message/message`)
   expect(identitiesOfNewSupplier()).toHaveLength(1)
 })
 
-it('keeps a removed picture of an ID card until another one replaces it', async () => {
+it('submits a picture of an ID card that the member has removed but not replaced', async () => {
   await openAsNewSupplier(individualIdentity)
   await fillIdentity()
-  await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
   await tapByLabel('删除')
   await tap('立即实名')
   await waitForPage(`${area}/message/message`)
@@ -121,40 +134,49 @@ it('updates a stored identity, and then opens the page in the link', async () =>
   await openAboveMenu(`${individualIdentity}&ifreturn=1&url=${encodeURIComponent(nextPage)}`)
   await see('浙江省杭州市西湖区')
   await type('请输入职业', '厨师')
-  const cityWithoutDistricts = '东莞市'
-  await tapInOrder('所在区域', '广东省', cityWithoutDistricts)
+  const cityWithoutDistricts = { name: '东莞市', city_id: 441900 }
+  await tapInOrder('所在区域', '广东省', cityWithoutDistricts.name)
   await see('广东省东莞市')
+  const { id: storedId } = realNameOf(demoSupplier, 'individual')!
   await tap('立即实名')
   await waitForPage(nextPage)
   expect(realNameOf(demoSupplier, 'individual')).toMatchObject({
-    id: 1,
+    id: storedId,
     real_name: idCard.name,
     occupation: '厨师',
-    city_id: 441900,
+    city_id: cityWithoutDistricts.city_id,
     area_id: 0,
   })
 })
 
+/** Values of a supplier's status: the result of the review. */
+const [inReview, approved] = [1, 2]
 const confirmWallet = () => tapInOrder('开通企业钱包', '确定')
 /** Gives the new supplier an approved qualification, which a wallet requires. */
 function approveNewSupplier() {
   const supplier = supplierOf(newSupplier)
   supplier.business = supplierOf(demoSupplier).business
-  supplier.account.status = 2
+  supplier.account.status = approved
   return supplier
 }
+const companyAccountNumber = '6222000000001234'
 /** Fills in the company on the first page of the qualification, and opens the second page. */
 async function fillCompany() {
   await openAsNewSupplier('aptitude/aptitude?type=0')
   await tap('上传营业执照')
-  await expectFieldValue('请输入营业执照名称', '杭州岚栖食品有限公司')
-  await type('请输入对公账户卡号', '6222000000000000')
+  await expectFieldValue('请输入营业执照名称', company.Name)
+  await type('请输入对公账户卡号', companyAccountNumber)
   await selectBankBranch()
   await tapInOrder('结束时间', '确认', '请上传对公开户照片')
   await tap('下一步')
   await see('主体信息匹配')
   await tap('确认')
   await see('证件照片')
+}
+/** Fills in the legal representative on the second page of the qualification. */
+async function fillRepresentative({ phone }: { phone: string }) {
+  await tapInOrder('上传身份证正面照', '上传身份证背面照')
+  await type('实名一致', phone)
 }
 
 it('requires a qualification before a wallet', async () => {
@@ -169,34 +191,41 @@ it('requires a qualification before a wallet', async () => {
 it('moves the focus to the next missing field of a qualification', async () => {
   await openAsNewSupplier('aptitude/aptitude?type=0')
   await tap('上传营业执照')
-  await expectFieldValue('请输入营业执照名称', '杭州岚栖食品有限公司')
+  await expectFieldValue('请输入营业执照名称', company.Name)
   await tap('下一步')
   await see('请输入完整信息')
   expect(document.activeElement).toBe(field('请输入对公账户卡号'))
-  await type('请输入对公账户卡号', '6222000000000000')
+  await type('请输入对公账户卡号', companyAccountNumber)
   await tap('下一步')
   await expectFocusedRow('开户地区')
 })
 
 it('submits the company and its legal representative for review, even if the response is lost', async () => {
   await fillCompany()
-  await tapInOrder('上传身份证正面照', '上传身份证背面照')
-  await type('实名一致', '138')
-  await tap('提交')
-  await see('法人手机号格式不正确')
-  await type('实名一致', newSupplier.mobile)
+  await fillRepresentative({ phone: newSupplier.mobile })
   loseResponseOnce('applyMerchant')
   await tap('提交')
   await see('审核中')
+  const [companyType, ningbo, branchInNingbo] = ['0', 330200, '105330200002']
   expect(supplierOf(newSupplier).business).toMatchObject({
-    merchantType: '0',
-    businessEnd: '2049-06-17',
+    merchantType: companyType,
+    businessEnd: company.TermEnd,
     businessCity: '宁波市',
-    openAccCityCode: 330200,
-    openAccBankType: '105330200002',
+    openAccCityCode: ningbo,
+    openAccBankType: branchInNingbo,
     idNumber: idCard.num,
     idEnd: idCard.end_date,
   })
+})
+
+it('shows why the server rejects a qualification, and submits it once it is corrected', async () => {
+  await fillCompany()
+  await fillRepresentative({ phone: '138' })
+  await tap('提交')
+  await see('法人手机号格式不正确')
+  await type('实名一致', newSupplier.mobile)
+  await tap('提交')
+  await see('审核中')
 })
 
 it('goes back from the legal representative to the company, and keeps the input', async () => {
@@ -204,16 +233,16 @@ it('goes back from the legal representative to the company, and keeps the input'
   await tapInOrder('上传身份证正面照', '上传身份证背面照')
   await tapByLabel('返回')
   await see('统一社会信用代码')
-  await expectFieldValue('请输入对公账户卡号', '6222000000000000')
+  await expectFieldValue('请输入对公账户卡号', companyAccountNumber)
   await tapInOrder('下一步', '确认')
   await expectFieldValue('请输入身份证号码', idCard.num)
 })
 
 it.each([
-  { status: 1, result: '审核中' },
-  { status: 2, result: '审核通过' },
+  { status: inReview, result: '审核中' },
+  { status: approved, result: '审核通过' },
 ])(
-  'shows the result $result instead of the form of a qualification',
+  'shows $result instead of the form after a qualification has been submitted',
   async ({ status, result }) => {
     supplierOf(newSupplier).account.status = status
     await openAsNewSupplier('aptitude/aptitude?type=0')
@@ -222,14 +251,16 @@ it.each([
   },
 )
 
-it('offers to register a wallet again after a refusal', async () => {
+it('shows why a wallet was refused, and offers to register it again', async () => {
   approveNewSupplier()
   await openAsNewSupplier('pursesign/pursesign')
   await type('实名一致', newSupplier.mobile)
-  refuseOnce('register_qwallet', '姓名&证件=不符 100%')
+  // The address of the next page contains the reason, so its special characters must be encoded.
+  const reason = '姓名&证件=不符 100%'
+  refuseOnce('register_qwallet', reason)
   await confirmWallet()
   await see('注册失败')
-  await see('姓名&证件=不符 100%')
+  await see(reason)
   await tap('重新钱包注册')
   await waitForPage(`${area}/pursesign/pursesign`)
   await confirmWallet()
@@ -239,26 +270,37 @@ it('offers to register a wallet again after a refusal', async () => {
 it('moves the focus to the next missing field of a bank card for the wallet', async () => {
   approveNewSupplier().wallet = { lawyerPhone: newSupplier.mobile }
   await openAsNewSupplier('pursesign/bindingcard')
-  await type('请输入对公账户户名', '杭州岚栖食品有限公司')
+  await type('请输入对公账户户名', company.Name)
   await tap('立即绑定')
   await expectFocusedRow('开户地区')
 })
 
-it('binds a bank card to the wallet after a wrong number, even if the response is lost', async () => {
+/** Enters a bank card for the wallet, and submits it. */
+async function bindCard(accountNumber: string) {
   approveNewSupplier().wallet = { lawyerPhone: newSupplier.mobile }
   await openAsNewSupplier('pursesign/bindingcard')
-  await type('请输入对公账户户名', '杭州岚栖食品有限公司')
+  await type('请输入对公账户户名', company.Name)
   await selectBankBranch()
-  await type('请输入对公账户卡号', '6222000000000000')
+  await type('请输入对公账户卡号', accountNumber)
   await tapInOrder('立即绑定', '已确定')
-  await see('账户户名与卡号不匹配')
-  await tap('重新操作')
-  await type('请输入对公账户卡号', '6222000000001234')
+}
+
+it('binds a bank card to the wallet even if the response is lost, and then leads back to the menu', async () => {
   loseResponseOnce('bind_card')
-  await tapInOrder('立即绑定', '已确定')
-  await see('6222000000001234')
+  await bindCard(companyAccountNumber)
+  await see(companyAccountNumber)
   await tapByLabel('返回')
   await waitForPage(`${area}/message/message`)
+})
+
+it('lets the supplier correct an account number that the server has rejected', async () => {
+  const numberOfOtherAccount = '6222000000000000'
+  await bindCard(numberOfOtherAccount)
+  await see('账户户名与卡号不匹配')
+  await tap('重新操作')
+  await type('请输入对公账户卡号', companyAccountNumber)
+  await tapInOrder('立即绑定', '已确定')
+  await see(companyAccountNumber)
 })
 
 it('requires a top-up of at least 200', async () => {
@@ -268,41 +310,57 @@ it('requires a top-up of at least 200', async () => {
   await see('最低充值金额200')
 })
 
-it('forgets the password of a top-up when its dialog is closed', async () => {
-  await openAboveMenu('topup/topup?dcp=1')
-  await type('请输入金额', '200')
-  await tap('确定')
-  await type('请输入支付密码', '000000')
-  await type('请输入授权码', '1234')
-  await tap('确认')
-  await see('支付密码错误')
-  await tapByLabel('关闭')
-  await expectFieldValue('请输入支付密码', '')
-  await waitUntilGone('充值DCP')
-})
-
-it('shows a top-up whose response was lost, and asks before a second one', async () => {
+/** Opens the payment dialog of a top-up by 200, and fills it in. */
+async function draftTopUp({ password }: { password: string }) {
   await openAboveMenu('topup/topup?dcp=1')
   await see('DCP余额：1288.5元')
   await type('请输入金额', '200')
   await tap('确定')
-  await type('请输入支付密码', '123456')
+  await see('充值DCP')
+  await type('请输入支付密码', password)
   await type('请输入授权码', '1234')
+}
+
+it('clears the payment password when the member closes the dialog of a top-up', async () => {
+  await draftTopUp({ password: '000000' })
+  await tap('确认')
+  await see('支付密码错误')
+  await tapByLabel('关闭')
+  await waitUntilGone('充值DCP')
+
+  const reopenDialog = () => tap('确定')
+  await reopenDialog()
+  await see('充值DCP')
+  await expectFieldValue('请输入支付密码', '')
+})
+
+it('shows a top-up that got no response, and warns before the member submits it again', async () => {
+  await draftTopUp({ password: '123456' })
   loseResponseOnce('payDcpMoney')
   await tapInOrder('确认', '去查看')
   await see('+200.00')
+
+  // After the return, the balance includes the top-up, but its dialog is still open.
   await tapByLabel('返回')
   await see('DCP余额：1488.5元')
   await tap('确认')
   await see('再次提交可能重复扣费')
 })
 
-it('shows entries of the BAC ledger with the sign of their type', async () => {
+it('shows top-ups of the BAC balance with a plus sign, deductions and refunds with a minus sign', async () => {
+  const [topUp, deduction, refund] = [1, 2, 3]
+  supplierOf(demoSupplier).bac = [
+    { type: topUp, fen: 250_00, time: Date.now() },
+    { type: deduction, fen: 18_25, time: Date.now() },
+    { type: refund, fen: 60_00, time: Date.now() },
+  ]
   await openAboveMenu('bacdetail/bacdetail')
   for (const text of ['+250.00', '-18.25', '注销退回', '-60.00']) await see(text)
 })
 
 const warningPage = `${area}/forewarning/forewarning`
+/** A designed page with a link to the warning page. */
+const pageWithLink = '/app/pages/index/diy?id=111'
 /** Waits until the stored link to the warning page contains this level. */
 const waitForStoredLevel = (level: string) =>
   vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain(`tipPersent=${level}`))
@@ -316,7 +374,7 @@ it('keeps the old warning level if the server refuses the change', async () => {
 })
 
 it('shows a new warning level after a reload and after a return', async () => {
-  await openApp('/app/pages/index/diy?id=111')
+  await openApp(pageWithLink)
   await tap('抵扣预警')
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
@@ -331,7 +389,7 @@ it('shows a new warning level after a reload and after a return', async () => {
 })
 
 it('shows a new warning level after a return, even if the member left the page before the response', async () => {
-  await openApp('/app/pages/index/diy?id=111')
+  await openApp(pageWithLink)
   await tap('抵扣预警')
   const sendRequest = delayRequest('saas_supply_chain/tipPersent')
   await tapInOrder('预警通知', '60%')
@@ -343,25 +401,26 @@ it('shows a new warning level after a return, even if the member left the page b
   await waitForPage(`${warningPage}?tipPersent=60`)
 })
 
-it('lets a supplier change the type before the review', async () => {
+it('lets a supplier change from sole trader to company before the review', async () => {
   const [company, soleTrader] = [1, 2]
   const { account } = supplierOf(newSupplier)
   expect(account.type).toBe(soleTrader)
   await openAsNewSupplier('message/messagedata')
-  await tap('个体工商户')
+  const openTypePicker = () => tap('个体工商户')
+  await openTypePicker()
   await tapInOrder('企业', '确认', '信息变更')
   await see('更改成功')
   expect(account.type).toBe(company)
 })
 
-it('does not offer another type after the review', async () => {
+it('opens no picker for the type of a supplier after the review', async () => {
   await openAboveMenu('message/messagedata')
   await tap('入驻类型')
   await sleep(50)
   expect(document.querySelector('.van-picker')).toBeNull()
 })
 
-it("changes the supplier's name, and keeps a removed logo until another one replaces it", async () => {
+it('saves a new name with the old logo if the supplier has removed the logo but not replaced it', async () => {
   await openAboveMenu('message/messagedata')
   const { account } = supplierOf(demoSupplier)
   const { logo, type: supplierType } = account
@@ -372,7 +431,7 @@ it("changes the supplier's name, and keeps a removed logo until another one repl
   expect(account).toMatchObject({ name: '山野鲜货', logo, type: supplierType })
 })
 
-it('keeps what the member types while a change of the name is sent', async () => {
+it('keeps what the supplier types while a new name is being saved', async () => {
   await openAboveMenu('message/messagedata')
   await type('请输入供应链名称', '山野鲜货')
   const sendRequest = delayRequest('updateApply')
@@ -387,44 +446,42 @@ it('keeps what the member types while a change of the name is sent', async () =>
   await expectFieldValue('请输入供应链名称', '山野鲜货行')
 })
 
+/** Opens the licence of a company, which also has two permits. */
+async function openLicence(sellerType: 'supply' | 'locallife', { isRegistered = true } = {}) {
+  const replies: Record<string, object> = {
+    getBusinessLicenseInfo: {
+      business_name: company.Name,
+      business_licence: 'licence.png',
+      license_img: 'permit1.png,permit2.png',
+    },
+    corporate_information: { Status: isRegistered ? '200' : '201', Result: company },
+  }
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const endpoint = url.split('?')[0].split('/').at(-1)!
+    const data = replies[endpoint]
+    return data ? Response.json({ code: 1, data }) : originalFetch(url, init)
+  })
+  await openAboveMenu(`shop/shop_certification/shop_certification?business_type=${sellerType}`)
+  await see(company.Name)
+}
+
 it.each([
-  {
-    company: 'a company in the register',
-    sellerType: 'supply',
-    Status: '200',
-    code: company.CreditCode,
-    pictures: 3,
-  },
-  {
-    company: 'an unknown company',
-    sellerType: 'locallife',
-    Status: '201',
-    code: '自动读取',
-    pictures: 1,
-  },
-])(
-  'shows the licence of $company, and registry data only if there is any',
-  async ({ sellerType, Status, code, pictures }) => {
-    const replies: Record<string, object> = {
-      getBusinessLicenseInfo: {
-        business_name: company.Name,
-        business_licence: 'a.png',
-        license_img: 'b.png,c.png',
-      },
-      corporate_information: { Status, Result: company },
-    }
-    const originalFetch = fetch
-    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-      const endpoint = url.split('?')[0].split('/').at(-1)!
-      const data = replies[endpoint]
-      return data ? Response.json({ code: 1, data }) : originalFetch(url, init)
-    })
-    await openAboveMenu(`shop/shop_certification/shop_certification?business_type=${sellerType}`)
-    await tap(company.Name)
-    await see(`统一编码${code}`)
-    expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(pictures)
-  },
-)
+  { shown: 'the code of a registered company', isRegistered: true, code: company.CreditCode },
+  { shown: 'a placeholder for an unknown company', isRegistered: false, code: '自动读取' },
+])('shows $shown below the licence', async ({ isRegistered, code }) => {
+  await openLicence('supply', { isRegistered })
+  await see(`统一编码${code}`)
+})
+
+it.each([
+  { shown: 'the licence and both permits of a supplier', sellerType: 'supply', pictures: 3 },
+  { shown: 'only the licence of a store', sellerType: 'locallife', pictures: 1 },
+] as const)('shows $shown', async ({ sellerType, pictures }) => {
+  await openLicence(sellerType)
+  await see(`统一编码${company.CreditCode}`)
+  expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(pictures)
+})
 
 it('searches the categories of all levels when the member leaves the search field', async () => {
   await openAboveMenu('category/category')
@@ -439,7 +496,8 @@ it('searches the categories of all levels when the member leaves the search fiel
   leaveField()
   await see('鞋包 二级')
   await waitUntilGone('茶饮')
-  const tabOfFirstLevel = '一级类目'
-  await waitUntilGone(tabOfFirstLevel)
-  expect(getLocalItem('history')).toEqual(['鞋'])
+  // The results are from all levels, so the tabs for the levels are hidden.
+  await waitUntilGone('一级类目')
+  const searchHistory = getLocalItem('history')
+  expect(searchHistory).toEqual(['鞋'])
 })
