@@ -1,14 +1,17 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { applicant } from '../sandbox/little_demon_pusher'
 import { memberByMobile, signIn } from '../sandbox/state/members'
-import { promotions } from '../sandbox/state/promotions'
+import { applyForPromotion, promotions } from '../sandbox/state/promotions'
 import {
+  demoMember,
   getLocalItem,
   goBack,
   loseResponseOnce,
   navigateTo,
   openApp,
+  openAppAs,
   pressBackKey,
+  recordRequests,
   requestSmsCode,
   returnToApp,
   scrollToEnd,
@@ -40,6 +43,7 @@ async function tapApply(voucher: string) {
 }
 const enoughVouchers = '268.50'
 const findPromotion = () => promotions.byMember[applicant.member_id]
+const findDemoPromotion = () => promotions.byMember[demoMember().member_id]!
 
 it('requires vouchers for the tool, and notices new ones when the member returns to the app', async () => {
   const member = await tapApply('0.00')
@@ -60,19 +64,22 @@ it('does not apply for the tool if the back key closes the confirmation', async 
   expect(findPromotion()).toBeUndefined()
 })
 
-it('applies for the tool even if the response is lost, and stores its first settings after the approval', async () => {
+it('applies for the tool even if the response is lost, and then leads back to the shop', async () => {
   await tapApply(enoughVouchers)
   await see('免收工具申请费')
   loseResponseOnce('magic_push/apply')
   await tap('立即开通')
   await see('审核中')
+  expect(findPromotion()).toBeDefined()
   await goBack()
   await waitForPage('/addon/saas_supply_chain/pages/shop/shop_manage')
+})
 
-  const promotion = findPromotion()!
+it('stores the first settings of an approved tool, which must include the number of promotions', async () => {
+  const promotion = applyForPromotion(memberByMobile(applicant.mobile)!)
   const longAgo = 0
   promotion.approvedAt = longAgo
-  await openApp(page('account'), { signedIn: false })
+  await openAppAs(applicant.member_id, page('account'))
   await tap('每日任务')
   await tap('保存设置')
   await see('请输入每人推广次数')
@@ -81,37 +88,37 @@ it('applies for the tool even if the response is lost, and stores its first sett
   await tap(activeSwitch)
   await tap('保存设置')
   await see('设置成功')
+  const [daily, allPlatforms] = [2, '1,2,3']
   expect(promotion).toMatchObject({
     is_open: 1,
-    push_type: 2,
+    push_type: daily,
     everyone_times: '3',
-    push_platform: '1,2,3',
+    push_platform: allPlatforms,
   })
 })
 
-it('keeps saved settings instead of the defaults', async () => {
+it('fills the form with the saved settings, not with the defaults', async () => {
+  // By default, the tool is off, and all three platforms are selected.
+  const savedSettings = { is_open: 1, push_type: 2, everyone_times: 2, push_platform: '1,2' }
+  Object.assign(findDemoPromotion(), savedSettings)
   await openApp(page('account'))
   await tap('保存设置')
   await see('设置成功')
-  // By default, all three platforms are selected.
-  expect(promotions.byMember[1001]).toMatchObject({
-    is_open: 1,
-    push_type: 2,
-    everyone_times: 2,
-    push_platform: '1,2',
-  })
+  expect(findDemoPromotion()).toMatchObject(savedSettings)
 })
 
 it('shows the password only after a tap, and masks it again when the member leaves the page', async () => {
+  const { magic_admin_pwd: password } = findDemoPromotion()
+  const maskedPassword = '••••'
   await openApp(page('account'))
-  await see('••••')
-  await waitUntilGone('Push@1001')
-  await tap('••••')
-  await see('Push@1001')
+  await see(maskedPassword)
+  await waitUntilGone(password)
+  await tap(maskedPassword)
+  await see(password)
   await navigateTo('/app/pages/setting/index')
   await goBack()
-  await see('••••')
-  await waitUntilGone('Push@1001')
+  await see(maskedPassword)
+  await waitUntilGone(password)
 })
 
 it.each([
@@ -130,7 +137,7 @@ it.each([
     staysSignedIn: false,
   },
   {
-    user: 'nobody, as the ID is invalid',
+    user: 'a member whose ID is invalid',
     launchArguments: '12345',
     opens: 'authorization',
     storedId: 'A',
@@ -155,52 +162,82 @@ function sendAuthorisation(data: unknown, source: unknown = window) {
 }
 const enterHostApp = () => Object.assign(window, { mobileApp: { postMessage() {} } })
 
-it('accepts an authorisation only from the host app, and only if it is valid', async () => {
+async function openAuthorisation() {
   await openApp(page('authorization'), { signedIn: false })
   await see('使用星球号授权登录')
+}
+
+it('ignores an authorisation that does not come from the host app', async () => {
+  await openAuthorisation()
+  const validResult = { error_code: 0, planet_id: 'stranger' }
 
   // Any website can embed the app in a frame.
   const embeddingWebsite = {}
   vi.stubGlobal('parent', embeddingWebsite)
-  sendAuthorisation({ error_code: 0, planet_id: 'stranger' }, embeddingWebsite)
+  sendAuthorisation(validResult, embeddingWebsite)
   vi.stubGlobal('parent', window)
+  expect(getLocalItem('planet_id')).toBeNull()
 
-  // In the host app, other windows and invalid results are ignored, too.
   enterHostApp()
   const otherWindow = {}
-  sendAuthorisation({ error_code: 0, planet_id: 'stranger' }, otherWindow)
-  sendAuthorisation({ error_code: '0', planet_id: 'text' })
+  sendAuthorisation(validResult, otherWindow)
+  expect(getLocalItem('planet_id')).toBeNull()
+})
+
+it('rejects an authorisation whose error code is not a number', async () => {
+  enterHostApp()
+  await openAuthorisation()
+  sendAuthorisation({ error_code: '0', planet_id: '77' })
   await see('授权失败')
   expect(getLocalItem('planet_id')).toBeNull()
 })
 
-it('lists the tasks of the account that the host app has authorised', async () => {
-  enterHostApp()
-  await openApp(page('authorization'), { signedIn: false })
-  await see('使用星球号授权登录')
-  // The result may be text instead of an object. The code -1002 is a success, like 0.
-  sendAuthorisation('{"error_code":-1002,"planet_id":"77"}')
-  await waitForPage(`${page('matrix_list')}?planet_id=77`)
-  await tap('知道了')
+it.each([
+  { form: 'an object', result: { error_code: 0, planet_id: '77' } },
+  { form: 'text', result: '{"error_code":0,"planet_id":"77"}' },
+  { form: 'an object with the other success code', result: { error_code: -1002, planet_id: '77' } },
+])(
+  'lists the tasks of the account that the host app has authorised: result as $form',
+  async ({ result }) => {
+    enterHostApp()
+    await openAuthorisation()
+    const requests = recordRequests('magic_push/task_list')
+    sendAuthorisation(result)
+    await waitForPage(`${page('matrix_list')}?planet_id=77`)
+    await see('金豆处理中')
+    expect(requests[0].data.planet_id).toBe('77')
+  },
+)
+
+it('lists open tasks page by page, and completed tasks on a tab of their own', async () => {
+  await openApp(`${page('matrix_list')}?planet_id=77`, { signedIn: false })
+  const closeNotice = () => tap('知道了')
+  await closeNotice()
   await see('金豆处理中')
   await scrollToEnd()
   await see('没有更多了')
+  const completedTask = '青丝造型（武林店）'
+  await waitUntilGone(completedTask)
   await tap('已完成(3)')
-  await see('青丝造型（武林店）')
+  await see(completedTask)
 })
 
 it('signs a visitor in by SMS code, and opens the promotion of the activity code', async () => {
   const openWindow = vi.fn<(url: string) => Window>(() => window)
   vi.stubGlobal('open', openWindow)
-  const activityCode = encodeURIComponent('{\\"apply_id\\":7}')
+  const promotionId = 7
+  // The quotes are escaped, as in some printed codes.
+  const activityCode = encodeURIComponent(`{\\"apply_id\\":${promotionId}}`)
   await openApp(`${page('code_authorization')}?extend=${activityCode}`, { signedIn: false })
-  await type('请输入手机号码', '13800138000')
+  await type('请输入手机号码', demoMember().mobile!)
   // `type` waits until the field is enabled. Fill it in before the captcha opens, whose field has
   // the same placeholder.
   await type('请输入验证码', '1234')
   await requestSmsCode()
   await tap('我已阅读并同意')
   await tap('立即登录')
-  await vi.waitFor(() => expect(openWindow.mock.calls[0][0]).toContain('/partner/promotion/7'))
-  expect(getLocalItem('auth_planet_id')).toBe('91001')
+  await vi.waitFor(() =>
+    expect(openWindow.mock.calls[0][0]).toContain(`/partner/promotion/${promotionId}`),
+  )
+  expect(getLocalItem('auth_planet_id')).toBe(demoMember().planet_id)
 })

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { orderNumber } from '../sandbox/basics'
 import { refunds } from '../sandbox/refunds'
 import { evaluations } from '../sandbox/state/evaluations'
-import { orders } from '../sandbox/state/orders'
+import { orders, parcelsOf } from '../sandbox/state/orders'
 import {
   currentPage,
   delayRequest,
@@ -24,8 +24,16 @@ import {
 const orderPage = '/addon/shop/pages/order/detail'
 const reviewForm = '/addon/shop/pages/evaluate/order_evaluate'
 /** IDs of the demo member's orders. The completed ones have not been reviewed yet. */
-const orderIds = { unpaid: 5021, sentByParcel: 5023, completed: 5026, completedExchange: 5029 }
+const orderIds = {
+  unpaid: 5021,
+  sentByParcel: 5023,
+  completed: 5026,
+  shippedExchange: 5028,
+  completedExchange: 5029,
+}
 const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
+/** Status of an order line whose refund is being processed. */
+const refunding = 2
 
 /** Returns the row of an item, which contains its picture, name, price and quantity. */
 const findGoodsLine = async (goodsName: string) => (await see(goodsName)).closest('div:has(img)')!
@@ -86,7 +94,7 @@ it('rejects a blank review', async () => {
   )
 })
 
-it('shows the anonymous review of an order with its goods, once the server has accepted it', async () => {
+it('shows an anonymous review in its order and with the goods, once the server has accepted it', async () => {
   const { goods } = findOrder(orderIds.completed)
   // Each item needs a review, so leave only one.
   goods.length = 1
@@ -115,7 +123,6 @@ it.each([
 ])(
   'offers a review of refunded goods only for orders of the supply chain: $area',
   async ({ area, goods }) => {
-    const refunding = 2
     const refundedItem = findOrder(orderIds.completed).goods.find(
       ({ goods_name }) => goods_name === '草莓味软糖礼盒',
     )!
@@ -147,7 +154,7 @@ it('sends a review only after its pictures have been uploaded', async () => {
   })
 })
 
-it('asks before a review that was not sent is discarded', async () => {
+it('asks before the member leaves a review that was not sent, and keeps its text', async () => {
   await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await type('请在此处输入你的评价', '茶汤清亮')
   await goBack()
@@ -155,24 +162,29 @@ it('asks before a review that was not sent is discarded', async () => {
   expect(document.querySelector('textarea')!.value).toBe('茶汤清亮')
 })
 
-it('shows the existing review if the order has been reviewed on another phone', async () => {
-  const order = findOrder(orderIds.completedExchange)
+const reviewOnOtherPhone = (orderId: number) => (findOrder(orderId).more.is_evaluate = 1)
+
+it('rejects a review if the order has been reviewed on another phone since the form was opened', async () => {
   await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await type('请在此处输入你的评价', '茶汤清亮')
-  order.more.is_evaluate = 1
+  reviewOnOtherPhone(orderIds.completedExchange)
   await tap('提交')
   await see('该订单已评价')
+})
 
-  // The form does not open again, either.
+it('opens the existing review instead of the form if the order has been reviewed', async () => {
+  reviewOnOtherPhone(orderIds.completedExchange)
   await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
   await waitForPage(`${reviewForm}_view?order_id=${orderIds.completedExchange}`)
 })
 
+/** Code that the member shows in the store to collect an order or to use a service. */
+const redemptionCode = (orderId: number) => String(20_000_000 + orderId)
 it.each([
   {
     order: 'for pickup',
     id: 5022,
-    shown: ['提货时间', '20005022', '申请退款'],
+    shown: ['提货时间', redemptionCode(5022), '申请退款'],
     hidden: ['查看物流', '确认收货'],
   },
   {
@@ -190,7 +202,7 @@ it.each([
   {
     order: 'for a service with codes',
     id: 5025,
-    shown: ['剩余2次/共3次', '永久', '20005025'],
+    shown: ['剩余2次/共3次', '永久', redemptionCode(5025)],
     hidden: ['预留手机'],
   },
   {
@@ -211,8 +223,8 @@ it.each([
   for (const text of hidden) await waitUntilGone(text)
 })
 
-it('offers no review of goods with a refund, but a link to that refund', async () => {
-  const refund = { status: 2, order_refund_no: 'TK1' }
+it('offers no review of an order whose goods are being refunded, but a link to the refund', async () => {
+  const refund = { status: refunding, order_refund_no: 'TK1' }
   for (const line of findOrder(orderIds.completed).goods) Object.assign(line, refund)
   await openApp(`${orderPage}?order_id=${orderIds.completed}`)
   await see('查看退款')
@@ -221,25 +233,28 @@ it('offers no review of goods with a refund, but a link to that refund', async (
   await waitForPage('/addon/shop/pages/refund/detail?order_refund_no=TK1')
 })
 
-it('numbers parcels by their position in the order', async () => {
-  const trackingNumberOfThirdParcel = 'LS502320086'
-  findOrder(orderIds.sentByParcel).more.parcels = 3
+/** Opens the tracking of an order that was sent in three parcels. Returns their tracking numbers. */
+async function openTrackingOfThreeParcels() {
+  const order = findOrder(orderIds.sentByParcel)
+  order.more.parcels = 3
   await openApp(`${orderPage}?order_id=${orderIds.sentByParcel}`)
   await tap('查看物流')
+  return parcelsOf(order).map(({ id }) => `LS${id}0086`)
+}
+
+it('shows the tracking number of the third parcel of an order under 包裹3', async () => {
+  const [, , thirdNumber] = await openTrackingOfThreeParcels()
   await tap('包裹3')
-  await see(trackingNumberOfThirdParcel)
+  await see(thirdNumber)
 })
 
-it('does not show the tracking of the previous parcel if that of the next one fails to load', async () => {
-  const trackingNumberOfFirstParcel = 'LS502300086'
-  findOrder(orderIds.sentByParcel).more.parcels = 3
-  await openApp(`${orderPage}?order_id=${orderIds.sentByParcel}`)
-  await tap('查看物流')
-  await see(trackingNumberOfFirstParcel)
+it('hides the tracking of the first parcel if that of the selected parcel fails to load', async () => {
+  const [firstNumber] = await openTrackingOfThreeParcels()
+  await see(firstNumber)
   refuseOnce('shop/order/logistics', '物流公司没有回应')
   await tap('包裹3')
   await see('物流公司没有回应')
-  await waitUntilGone(trackingNumberOfFirstParcel)
+  await waitUntilGone(firstNumber)
   await tap('重试')
   await see('快件正在派送')
 })
@@ -263,32 +278,30 @@ it('filters the reviews of goods by rating', async () => {
 })
 
 it('leads from the points mall to the exchange of the selected quantity', async () => {
+  const tea = { id: '2', sku_id: 1010 }
   await openApp('/addon/shop/pages/point/index')
   await tap('岚山高山云雾绿茶 250g')
-  await waitForPage('/addon/shop/pages/point/detail?id=2')
+  await waitForPage(`/addon/shop/pages/point/detail?id=${tea.id}`)
   await see('300积分+38.00元')
-  await tap(document.querySelector('.van-stepper__plus')!)
+  const increaseQuantity = () => tap(document.querySelector('.van-stepper__plus')!)
+  await increaseQuantity()
   await tap('立即兑换')
   await waitForPage('/addon/shop/pages/point/payment')
-  expect(getLocalItem('orderCreateData')).toEqual({ sku_data: [{ id: '2', sku_id: 1010, num: 2 }] })
+  expect(getLocalItem('orderCreateData')).toEqual({ sku_data: [{ ...tea, num: 2 }] })
 })
 
-it('lists only exchange orders of the selected status', async () => {
-  const [shippedExchange, completedExchange, shippedPurchase] = [
-    5028,
-    orderIds.completedExchange,
-    5003,
-  ].map(orderNumber)
-  await openApp('/addon/shop/pages/point/order_list?status=3')
-  await see(shippedExchange)
-  await waitUntilGone(completedExchange)
-  await waitUntilGone(shippedPurchase)
+const listOfShippedExchanges = '/addon/shop/pages/point/order_list?status=3'
+it('lists neither completed exchanges nor shipped purchases among the shipped exchanges', async () => {
+  await openApp(listOfShippedExchanges)
+  await see(orderNumber(orderIds.shippedExchange))
+  await waitUntilGone(orderNumber(orderIds.completedExchange))
+  await waitUntilGone(orderNumber(orderIds.sentByParcel))
 })
 
 it('opens an exchange order from its list', async () => {
-  await openApp('/addon/shop/pages/point/order_list?status=3')
+  await openApp(listOfShippedExchanges)
   await tap('草莓味软糖礼盒')
-  await waitForPage(`${orderPage}?order_id=5028`)
+  await waitForPage(`${orderPage}?order_id=${orderIds.shippedExchange}`)
 })
 
 const pointsMall = '/addon/shop/pages/point/list'

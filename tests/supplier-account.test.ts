@@ -348,7 +348,7 @@ it('shows a top-up that got no response, and warns before the member submits it 
 })
 
 it('shows top-ups of the BAC balance with a plus sign, deductions and refunds with a minus sign', async () => {
-  const [topUp, deduction, refund] = [1, 2, 3]
+  const [topUp, deduction, refund] = [1, 2, 3] as const
   supplierOf(demoSupplier).bac = [
     { type: topUp, fen: 250_00, time: Date.now() },
     { type: deduction, fen: 18_25, time: Date.now() },
