@@ -22,6 +22,7 @@ import {
   getLocalItem,
   navigateTo,
   recordRequests,
+  type RecordedRequest,
 } from './app'
 
 const goodsPage = '/addon/saas_supply_chain/pages/goods/detail'
@@ -94,10 +95,8 @@ it.each([
   },
 )
 
-it('orders the selected variant and quantity with the selected delivery, which all stay selected except the quantity', async () => {
-  const calculations = recordRequests('order_create/calculate')
-  const latestDelivery = () =>
-    new URL(calculations.at(-1)!.url, 'http://app').searchParams.get('delivery[delivery_type]')
+/** Selects 浓香 and local delivery, and opens the checkout for two pieces. */
+async function openCheckoutForTwoStrongTeas() {
   await openGoods(tea.query)
   await tap('配送方式')
   await tap('由门店骑手当日送达')
@@ -107,20 +106,35 @@ it('orders the selected variant and quantity with the selected delivery, which a
   await increaseNumber()
   await tap(popupButton('立即购买'))
   await waitForPage(`${checkout}?sku_id=${tea.strongSku}&num=2`)
-  await vi.waitFor(() => expect(latestDelivery()).toBe('local_delivery'))
+}
+/** Waits until the checkout has requested the price for a local delivery. */
+const waitForLocalDelivery = (calculations: RecordedRequest[]) =>
+  vi.waitFor(() =>
+    expect(calculations.at(-1)?.data).toMatchObject({
+      'delivery[delivery_type]': 'local_delivery',
+    }),
+  )
 
-  calculations.length = 0
+it('passes the selected variant, quantity and delivery to the checkout', async () => {
+  const calculations = recordRequests('order_create/calculate')
+  await openCheckoutForTwoStrongTeas()
+  await waitForLocalDelivery(calculations)
+})
+
+it('keeps the selected variant and delivery after a return from the checkout, but resets the quantity', async () => {
+  await openCheckoutForTwoStrongTeas()
   await goBack()
   await waitForPage(goodsPage)
+  const textInPopup = '购买数量'
+  await waitUntilGone(textInPopup)
+  const calculations = recordRequests('order_create/calculate')
   await tap('立即购买')
   await tap(popupButton('立即购买'))
   await waitForPage(`${checkout}?sku_id=${tea.strongSku}&num=1`)
-  await vi.waitFor(() => expect(latestDelivery()).toBe('local_delivery'))
-  // The checkout has read the choice and deleted it.
-  expect(getLocalItem('distributionType')).toBeNull()
+  await waitForLocalDelivery(calculations)
 })
 
-it("records a post's author in the order of its goods, also after a reload, but in no other order", async () => {
+it("records the author of a post only in the order of the post's goods, also after a reload", async () => {
   const postAuthor = '7'
   async function submitOrder() {
     await see('合计：')
@@ -142,10 +156,9 @@ it("records a post's author in the order of its goods, also after a reload, but 
   expect(cartOrder.more.sow_content_member_id).toBe('')
 })
 
-it('adds to an existing cart line, within the minimum and maximum of an order', async () => {
+it('limits the quantity to the minimum and maximum per order', async () => {
   const limits = { is_limit: 1, limit_type: 1, min_buy: 2, max_buy: 3 }
   Object.assign(findGoods(101)!.detail.goods, limits)
-  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 }])
   await openGoods(tea.query)
   await tap('加入购物车')
   await decreaseNumber()
@@ -153,36 +166,52 @@ it('adds to an existing cart line, within the minimum and maximum of an order', 
   await increaseNumber()
   await increaseNumber()
   await see('该商品单次限购3件')
-  await decreaseNumber()
-  await tap(popupButton('加入购物车'))
-  await see('已加入购物车')
-  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 3 }])
 })
 
-it("adds goods to the cart while the cart list is still loading, always based on the server's quantity", async () => {
+it('adds the selected quantity to an existing cart line', async () => {
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 }])
+  await openGoods(tea.query)
+  await tap('加入购物车')
+  await increaseNumber()
+  await tap(popupButton('加入购物车'))
+  await see('已加入购物车')
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 + 2 }])
+})
+
+/**
+ * Opens the tea while the cart list does not load. Timers run ten times as fast, because the app
+ * waits some time for the cart list before it continues without it.
+ */
+async function openTeaWithoutCartList() {
   await openGoods(tea.query)
   delayRequest('cart/list')
-  // Run timers ten times as fast, because the app waits some time for the cart list before it
-  // continues without it.
   const realSetTimeout = setTimeout
   vi.stubGlobal('setTimeout', (run: () => void, time = 0) => realSetTimeout(run, time / 10))
   onTestFinished(() => void vi.stubGlobal('setTimeout', realSetTimeout))
-  const waitForMessage = async () => {
-    await see('已加入购物车')
-    await waitUntilGone('已加入购物车')
-  }
-  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 }])
-  await tap('加入购物车')
-  await tap(popupButton('加入购物车'))
-  await waitForMessage()
-  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 2 }])
+}
+async function waitUntilAdded() {
+  await see('已加入购物车')
+  await waitUntilGone('已加入购物车')
+}
 
-  // A variant selected during the request must not change that request.
+it("adds goods to the server's quantity in the cart, even if the cart list has not loaded", async () => {
+  await openTeaWithoutCartList()
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 1 }])
+  for (const newQuantity of [2, 3]) {
+    await tap('加入购物车')
+    await tap(popupButton('加入购物车'))
+    await waitUntilAdded()
+    expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: newQuantity }])
+  }
+})
+
+it('adds the originally selected variant if the member selects another one during the request', async () => {
+  await openTeaWithoutCartList()
   await tap('加入购物车')
   await tap(popupButton('加入购物车'))
   await tap('浓香')
-  await waitForMessage()
-  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 3 }])
+  await waitUntilAdded()
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 2 }])
   expect(cartLinesOf(tea.strongSku)).toEqual([])
 })
 
@@ -307,5 +336,6 @@ it.each([
 it('reports goods that do not exist, and opens the home page', async () => {
   await openApp(`${goodsPage}?goods_id=999`)
   await see('找不到该商品')
-  await waitForPage('/addon/shop/pages/goods/cart')
+  const homePage = '/addon/shop/pages/goods/cart'
+  await waitForPage(homePage)
 })

@@ -171,18 +171,26 @@ it.each([
   },
 )
 
-it('keeps the selected category of shows in another city', async () => {
+/** Opens the shows of one category in Hangzhou, and taps the button that locates the phone. */
+async function locateFromOperas() {
   await openApp('/addon/performance/pages/list/index?location=120.13,30.275')
   await tap('戏曲')
   await waitForPage('/addon/performance/pages/search/index')
   await tap('杭州市')
   await tap('重新定位')
+}
+
+it('reports that the phone provides no position to search for shows', async () => {
+  await locateFromOperas()
   await see('无法获取当前位置')
+})
+
+it('keeps the selected category of shows when the member changes to the current city', async () => {
   const inChengdu = { coords: { longitude: 104.08, latitude: 30.65 } }
   setPosition({
     getCurrentPosition: (onSuccess: (position: object) => void) => onSuccess(inChengdu),
   })
-  await tap('重新定位')
+  await locateFromOperas()
   await see('《游园惊梦》昆曲折子戏·成都站')
   const showOfOtherCategory = '《星河漫游》'
   await waitUntilGone(showOfOtherCategory)
@@ -240,7 +248,7 @@ async function addTourist() {
   await tap('林小满')
 }
 
-it('offers the days in China on which a sight can be booked', async () => {
+it("shows on which days a sight cannot be booked, counted in China's time zone", async () => {
   travelToNewYork()
   await openVillageBooking()
   await tap('后天')
@@ -268,6 +276,7 @@ it('opens an empty form for another tourist', async () => {
 })
 
 it('books a sight for a new tourist, and refunds the booking when it is cancelled', async () => {
+  // "明天" must be tomorrow in China, even if the phone has another date.
   travelToNewYork()
   await openVillageBooking()
   await tap('明天')
@@ -315,6 +324,7 @@ it('keeps the selected day and time slot while prices reload, and creates one or
   await tap('明天')
   const secondSlot = { id: 2, time: '12:00-16:30' }
   await tap(secondSlot.time)
+  // The app reloads the prices after a refused order.
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
@@ -343,27 +353,33 @@ it('leads a member to the payment of their own unpaid ticket if that ticket bloc
   await vi.waitFor(() => expect(createdOrders()).toMatchObject([{ status: paid }]))
 })
 
-/** An open dialog would keep the button in its loading state. */
-const waitUntilNoDialog = () => vi.waitUntil(() => !document.querySelector('.van-button--loading'))
+/**
+ * After a refused order, the app looks for an unpaid order for the same ticket. If there is one, a
+ * dialog offers to pay it. While a dialog is open, the button keeps its loading state.
+ */
+async function expectNoOfferToPayOtherOrder() {
+  await vi.waitUntil(() => !document.querySelector('.van-button--loading'))
+  await waitUntilGone('尚未支付')
+}
 
-it('does not blame a refusal on an unpaid ticket for another show', async () => {
-  addPartnerOrder({ member_id: 1001 }, '430.00', {
+it('does not offer to pay an unpaid ticket for another show after a refused order', async () => {
+  addPartnerOrder(demoMember(), '430.00', {
     channelId: channels.shows,
     productList: { performanceName: '《明日序曲》' },
   })
   await openApp(orderForOneViewer)
   await type('请输入取票人姓名', '岚小栖')
   await type('请输入取票人联系方式', '13800138000')
-  await type('请输入验证码', '0000')
+  const wrongCode = '0000'
+  await type('请输入验证码', wrongCode)
   await tap('林远山')
   await tap('提交订单')
   await see('手机验证码错误')
-  await waitUntilNoDialog()
-  await waitUntilGone('尚未支付')
+  await expectNoOfferToPayOtherOrder()
 })
 
-it('does not blame a refusal on an unpaid ticket for another day', async () => {
-  addPartnerOrder({ member_id: 1001 }, '80.00', {
+it('does not offer to pay an unpaid ticket for another day after a refused order', async () => {
+  addPartnerOrder(demoMember(), '80.00', {
     channelId: channels.sights,
     productList: { useDate: dateInDays(4) },
   })
@@ -373,8 +389,7 @@ it('does not blame a refusal on an unpaid ticket for another day', async () => {
   refuseOnce('ticket/order_create', '票价已变动，请重新选择')
   await tap('提交订单')
   await see('票价已变动')
-  await waitUntilNoDialog()
-  await waitUntilGone('尚未支付')
+  await expectNoOfferToPayOtherOrder()
 })
 
 it('keeps a viewer selected after an edit, even if the list of viewers fails to reload', async () => {

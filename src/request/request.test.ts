@@ -93,7 +93,7 @@ it.each([
     toast: undefined,
   },
 ])(
-  'resolves or rejects, and shows the matching toast: $name',
+  'resolves or rejects with the matching toast, and keeps the session: $name',
   async ({ body, options, resolves, toast }) => {
     if (body === undefined) loseResponses()
     else respondWith(body)
@@ -183,23 +183,29 @@ it.each([
   },
 )
 
-it('reports the rejected token of an ended session, unless the request was sent with an explicit token', async () => {
-  respondWith('{"code":401}')
-  await requestClient.put('auth/logout', {}, { token: 'explicit token' }).catch(() => {})
+it('sends the site, the channel and the token as headers', async () => {
+  respondWith('{"code":1}')
+  await requestClient.get('x', {}, { token: 'explicit token' })
   expect(requests[0].init.headers).toMatchObject({
     token: 'explicit token',
     'site-id': '100000',
     channel: 'app',
   })
-  expect(onTokenRejected).not.toHaveBeenCalledWith('explicit token')
-  await requestClient.get('x').catch(() => {})
-  expect(onTokenRejected).toHaveBeenCalledWith('member token')
 })
 
-it('sends the partner token with `cpsGet`, and returns the reply even if it is a refusal', async () => {
-  respondWith('{"code":0,"msg":"余额不足"}')
-  const reply = await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })
-  expect(reply).toMatchObject({ code: 0, msg: '余额不足' })
+it('reports which session token was rejected, but never a token that the caller has passed', async () => {
+  const tokenRejected = '{"code":401}'
+  respondWith(tokenRejected)
+  await requestClient.put('auth/logout', {}, { token: 'explicit token' }).catch(() => {})
+  const withoutToken = ''
+  expect(onTokenRejected).toHaveBeenLastCalledWith(withoutToken)
+  await requestClient.get('x').catch(() => {})
+  expect(onTokenRejected).toHaveBeenLastCalledWith('member token')
+})
+
+it('sends the partner token and further headers with `cpsGet`', async () => {
+  respondWith('{"code":1}')
+  await cpsGet('/pay', { a: 1 }, { header: { channel: 'supply' } })
   expect(requests[0].url).toMatch(/\/api\/pay\?a=1$/)
   expect(requests[0].init.headers).toMatchObject({
     Authorization: 'partner token',
@@ -207,6 +213,11 @@ it('sends the partner token with `cpsGet`, and returns the reply even if it is a
     'access-token': 'partner token',
     channel: 'supply',
   })
+})
+
+it('returns a refusal as the reply of `cpsGet`, instead of rejecting', async () => {
+  respondWith('{"code":0,"msg":"余额不足"}')
+  expect(await cpsGet('/pay')).toMatchObject({ code: 0, msg: '余额不足' })
 })
 
 it('recognises success and refusal of older services, which reply with a status', async () => {
@@ -285,6 +296,7 @@ it('prunes invalid cache entries, then those without an expiry, then those that 
   cacheSet('expires late', 3, 9000)
   cacheSet('without expiry', 4, 0)
   localStorage.setItem(cacheKey('broken'), '{')
+  // This value is not in the cache, so it must remain.
   setStorage('wapToken', 'T')
   vi.advanceTimersByTime(1001)
   const keysAfterPruning = (maxEntries: number) => {
