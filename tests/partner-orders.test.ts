@@ -52,6 +52,7 @@ const selectTab = async (name: string) =>
 it('lists only the orders of one service', async () => {
   const requests = recordRequests('/cps/order_list')
   await openApp(cleaningOrders)
+  await see(orderNumber(cleaning.inProgress))
   await see('共2件，实付款￥78.00')
   await waitUntilGone(orderNumber(flowers.unpaid))
   const allStatuses = '1,2,3,5,6'
@@ -79,11 +80,12 @@ it('reports that an order has not been shipped yet', async () => {
   await see('暂无物流信息')
 })
 
-it('shows the pickup and return addresses of a cleaning order, and their street only once', async () => {
+it('opens a cleaning order with its pickup and return addresses, without repeating the street', async () => {
   await openApp(cleaningOrders)
   await tap('羽绒服精洗')
   await waitForPage(`${orderPage}?id=${cleaning.unpaid}&channel=dry-cleaned`)
-  for (const text of ['岚小栖 13800138000', '林爷爷 13900001111']) await see(text)
+  for (const recipient of ['岚小栖 13800138000', '林爷爷 13900001111']) await see(recipient)
+  // The server sends the street of the second address twice: alone and in the full address.
   expect(document.body.textContent!.match(/鲁迅中路/g)).toHaveLength(1)
 })
 
@@ -91,8 +93,8 @@ it('shows no greeting card in a cleaning order', async () => {
   await openApp(`${orderPage}?id=${cleaning.unpaid}&channel=dry-cleaned`)
   await see('请尽快完成支付')
   await see('¥59.00')
-  const headingInFlowerOrders = '贺卡信息'
-  await waitUntilGone(headingInFlowerOrders)
+  const greetingInFlowerOrders = '贺卡信息'
+  await waitUntilGone(greetingInFlowerOrders)
 })
 
 it("refreshes the list when the member returns from an order's page", async () => {
@@ -108,6 +110,7 @@ it("refreshes the list when the member returns from an order's page", async () =
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
 })
 
+const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const servicesWithOrderList = Object.entries(partnerServices)
   // Orders with a payment code (`sinopec`) are in the order list of `cheer`.
   .filter(([mold]) => mold !== 'sinopec')
@@ -117,35 +120,48 @@ const servicesWithOrderList = Object.entries(partnerServices)
     listPage: pageUrl(orderList.url, orderList.param),
     // Utility bills have a payment channel of their own.
     paymentChannel: mold === 'live' ? 'h5_cps' : 'cps',
+    // A tap on the card opens an order. Only orders for sights have a button instead.
+    detailsButton: mold === 'ticket' ? '查看凭证' : undefined,
   }))
+/** Adds an unpaid order of this service, with the data that any of the services may need. */
+const addUnpaidOrder = (channelId: (typeof servicesWithOrderList)[number]['channelId']) =>
+  addPartnerOrder(demoMember(), '9.00', {
+    channelId,
+    showId: 101,
+    items: [],
+    extension: {},
+    productList: { phoneNumber: '13800138000' },
+  }).order_no
+
 it.each(servicesWithOrderList)(
-  'leads from an unpaid order to its payment, from the list and from its own page: $mold',
+  'opens the payment of an unpaid order from the order list: $mold',
   async ({ mold, channelId, listPage, paymentChannel }) => {
-    const { order_no } = addPartnerOrder(demoMember(), '9.00', {
-      channelId,
-      showId: 101,
-      items: [],
-      extension: {},
-      productList: { phoneNumber: '13800138000' },
-    })
-    const checkstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${order_no}&channel=${paymentChannel}&mold=${mold}`
-
+    const orderNo = addUnpaidOrder(channelId)
     await openApp(listPage)
-    await tapButton(order_no, '去支付')
-    await waitForPage(checkstand)
-    await goBack()
-
-    // A tap on the card opens the order, unless the card has a button for this.
-    await tap((await findButton(order_no, '查看凭证')) ?? (await findCard(order_no)))
-    await waitUntilGone('我的订单')
-    await tap('去支付')
-    await waitForPage(checkstand)
-    await payFromBalance()
-    await waitForPage(listPage)
-    expect(await findButton(order_no, '去支付')).toBeUndefined()
+    await tapButton(orderNo, '去支付')
+    await waitForPage(`${checkstand}?orderNo=${orderNo}&channel=${paymentChannel}&mold=${mold}`)
   },
 )
 
+it.each(servicesWithOrderList)(
+  "pays an order from the order's own page, and then lists it without a payment button: $mold",
+  async ({ mold, channelId, listPage, paymentChannel, detailsButton }) => {
+    const orderNo = addUnpaidOrder(channelId)
+    await openApp(listPage)
+    if (detailsButton) await tapButton(orderNo, detailsButton)
+    else await tap(await findCard(orderNo))
+    const titleOfOrderList = '我的订单'
+    await waitUntilGone(titleOfOrderList)
+
+    await tap('去支付')
+    await waitForPage(`${checkstand}?orderNo=${orderNo}&channel=${paymentChannel}&mold=${mold}`)
+    await payFromBalance()
+    await waitForPage(listPage)
+    expect(await findButton(orderNo, '去支付')).toBeUndefined()
+  },
+)
+
+/** Opens the dialog that cancels the only order on the tab 待配送. */
 async function startToCancelFlowers() {
   await openApp(flowerOrders)
   await selectTab('待配送')
@@ -153,7 +169,7 @@ async function startToCancelFlowers() {
   await tapButton(orderNumber(flowers.awaitsDelivery), '取消订单')
 }
 
-it('keeps the dialog open if a cancellation is refused', async () => {
+it('keeps the confirmation dialog open if the server refuses to cancel an order', async () => {
   await startToCancelFlowers()
   refuseOnce('flower/order_cancel', '商家已接单')
   await tap('确定')
@@ -167,24 +183,28 @@ it('refunds a cancelled order, and removes it from the tab of its old status', a
   await startToCancelFlowers()
   await tap('确定')
   await see('取消成功')
-  await see('暂无数据')
+  const emptyTab = '暂无数据'
+  await see(emptyTab)
   const cancelled = 6
   expect(order.more.status).toBe(cancelled)
   expect(Number(demoMember().balance)).toBe(balanceWithRefund)
 })
 
-it('loads 20 orders per page', async () => {
-  for (let count = 0; count < 22; count++)
+it('loads 20 orders first, and the others when the member scrolls to the end', async () => {
+  const newOrders = 22
+  for (let count = 0; count < newOrders; count++)
     addPartnerOrder(demoMember(), '9.00', { channelId: flowerChannel })
   await openApp(flowerOrders)
   await vi.waitFor(() => expect(cards()).toHaveLength(20))
   await scrollToEnd()
   await see('没有更多数据了...')
-  expect(cards()).toHaveLength(22 + Object.keys(flowers).length)
+  const earlierOrders = Object.keys(flowers).length
+  expect(cards()).toHaveLength(newOrders + earlierOrders)
 })
 
 it('shows an order without its items if they cannot be parsed', async () => {
-  findOrder(flowers.completed).more.jsonExtension = '{"orderItems'
+  const truncatedJson = '{"orderItems'
+  findOrder(flowers.completed).more.jsonExtension = truncatedJson
   await openApp(flowerOrders)
   await see('共0件，实付款￥258.00')
 })
@@ -205,13 +225,13 @@ it('requests orders only after the tabs have loaded, and a tap on 全部 retries
   await see('系统繁忙')
   expect(requests).toEqual([])
 
-  // The tab 全部 is built in, all others come from the server.
+  // The tab 全部 is built in. All others, such as 待配送, come from the server.
   await selectTab('全部')
   await see('待配送')
   await see(orderNumber(flowers.unpaid))
 })
 
-it('lists the orders of the member whose link opened the page', async () => {
+it('lists the orders of the member whose token is in the link, after a confirmation', async () => {
   const [, otherMember] = accounts.members
   const { order_no } = addPartnerOrder(otherMember, '9.00', { channelId: flowerChannel })
   await openApp(`${flowerOrders}&token=${signIn(otherMember)}`, { signedIn: false })
@@ -225,13 +245,13 @@ it.each([
   { isCopied: true, message: '复制成功' },
   { isCopied: false, message: '复制失败' },
 ])(
-  'copies an order number even if the clipboard is blocked, without opening the order: $message',
+  "copies an order number with the browser's older command if the clipboard is blocked, and shows the result: $message",
   async ({ isCopied, message }) => {
     await openApp(flowerOrders)
     vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(
       new Error('Write permission denied'),
     )
-    // The app then uses the browser's older copy command.
+    // The older command copies the text that is selected in a text field.
     let copiedText = ''
     document.execCommand = () => {
       copiedText = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value
@@ -240,6 +260,7 @@ it.each([
     await tapButton(orderNumber(flowers.awaitsDelivery), '复制')
     await see(message)
     expect(copiedText).toBe(orderNumber(flowers.awaitsDelivery))
+    // A tap on the order's card opens the order, but not a tap on this button.
     expect(currentPage()).toBe(flowerOrders)
   },
 )
@@ -250,7 +271,7 @@ it('shows the greeting of a flower order', async () => {
   await see('生日快乐')
 })
 
-it('shows an order without its address if that failed to load, with a retry unless the address was deleted', async () => {
+it('shows an order even if its address fails to load, with a retry unless the address was deleted', async () => {
   const deletedAddressId = 99
   findOrder(flowers.awaitsDelivery).more.extension = { recAddressId: deletedAddressId }
   refuseOnce('member/address', '系统异常', 500)
@@ -264,9 +285,12 @@ it('shows an order without its address if that failed to load, with a retry unle
   await waitUntilGone('邮寄地址')
 })
 
-// ---- settings that a new service can use ----
+// ---- settings of order pages that a new service can use ----
 
-/** Replaces a page by one that shows this component with these props. */
+/**
+ * Replaces a page of the app by a page of an invented service, which shows this component with
+ * these props. The app's own services do not combine the settings in this way.
+ */
 function replacePage(
   page: string,
   load: () => Promise<{ component: any; props: object; slot?: (slotProps: any) => unknown }>,
@@ -279,8 +303,11 @@ function replacePage(
   onTestFinished(() => void vi.doUnmock(page))
 }
 
-/** Shows the order list of a service with its own API calls, whose statuses never load. */
-async function openOrdersOfOwnService() {
+/**
+ * Opens the order list of an invented service, which has API calls of its own. Its statuses never
+ * load.
+ */
+async function openOrdersOfInventedService() {
   const order = {
     id: 1,
     orderNo: 'A1',
@@ -309,15 +336,15 @@ async function openOrdersOfOwnService() {
   return { order, requestOrders: source.orders, sendCancellation }
 }
 
-it('lists the orders of a service with its own API calls, which gets an empty status for "全部"', async () => {
-  const { requestOrders } = await openOrdersOfOwnService()
+it('lists the orders of a service before its statuses have loaded, if the service accepts an empty status', async () => {
+  const { requestOrders } = await openOrdersOfInventedService()
   await see('书籍')
   await see('待揽收')
   expect(requestOrders).toHaveBeenCalledWith({ page: 1, limit: 20, status: '' })
 })
 
 it('requires a reason for a cancellation if the service needs one', async () => {
-  const { order, sendCancellation } = await openOrdersOfOwnService()
+  const { order, sendCancellation } = await openOrdersOfInventedService()
   await tap('取消订单')
   await tap('确定')
   await see('请输入取消原因')
@@ -327,7 +354,11 @@ it('requires a reason for a cancellation if the service needs one', async () => 
   expect(sendCancellation.mock.calls).toEqual([[order, '不寄了']])
 })
 
-it('cancels an order on its own page, which then shows the new status', async () => {
+/**
+ * Opens a flower order on a page that can cancel orders. `channel-order-detail` supports this, but
+ * no page of the app uses it yet.
+ */
+async function openOrderPageWithCancellation() {
   replacePage('@/addon/cps/pages/order_detail/index.vue', async () => {
     const { cancelFlowerOrder, getCpsOrderInfo } = await import('@/api/cps')
     const awaitsDelivery = 2
@@ -341,6 +372,10 @@ it('cancels an order on its own page, which then shows the new status', async ()
     }
   })
   await openApp(`${orderPage}?id=${flowers.awaitsDelivery}&channel=fresh-flower`)
+}
+
+it('shows the new status after an order was cancelled on its own page', async () => {
+  await openOrderPageWithCancellation()
   await tap('取消订单')
   await tap('确定')
   await see('已取消')
