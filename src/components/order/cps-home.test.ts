@@ -22,43 +22,66 @@ const props = {
   placeAnOrder: '',
 }
 
-it.each([
-  { checkedBy: 'only this component', doesPageCheck: false },
-  { checkedBy: 'also its page', doesPageCheck: true },
-])(
-  "checks the token of the page's query once, before it renders and before the page's list loads: $checkedBy",
-  async ({ doesPageCheck }) => {
-    const pageToken = signIn(accounts.members[0])
-    const tokenCheck = vi.fn(fetch)
-    vi.stubGlobal('fetch', tokenCheck)
-    /** The partner token at the time of each request for the page's list. */
-    const tokensOfListRequests: string[] = []
-    runOnPage(
-      () => {
-        const { query } = usePage()
-        query.token = pageToken
-        const member = useMemberStore()
-        const loadList = async () => {
-          tokensOfListRequests.push(member.partnerToken)
-          return { data: [{ id: 1 }] }
-        }
-        const list = usePagedList(loadList, { key: 'id' })
-        if (doesPageCheck) adoptPageToken(query)
-        return list
-      },
-      () => h(CpsHome, props as never),
-    )
-    expect(document.body.textContent).not.toContain('我的订单')
+const renderHome = () => h(CpsHome, props as never)
 
-    // The member agrees to use the token of the link.
-    await vi.waitFor(() => messageState.modal!.answer('confirm'))
-    await vi.waitFor(() => expect(document.body.textContent).toContain('我的订单'))
-    expect(tokenCheck).toHaveBeenCalledOnce()
-    expect(tokensOfListRequests).toEqual([pageToken])
+/**
+ * Opens a page with `cps-home` and a list, from a link that contains a member's token. `cps-home`
+ * always checks the token, the page itself only with `doesPageCheck`.
+ */
+function openHomeFromLink({ doesPageCheck }: { doesPageCheck: boolean }) {
+  const linkToken = signIn(accounts.members[0])
+  const tokenCheck = vi.fn(fetch)
+  vi.stubGlobal('fetch', tokenCheck)
+  /** The partner token at the time of each request for the page's list. */
+  const tokensOfListRequests: string[] = []
+  runOnPage(() => {
+    const { query } = usePage()
+    query.token = linkToken
+    const member = useMemberStore()
+    const loadList = async () => {
+      tokensOfListRequests.push(member.partnerToken)
+      return { data: [{ id: 1 }] }
+    }
+    const list = usePagedList(loadList, { key: 'id' })
+    if (doesPageCheck) adoptPageToken(query)
+    return list
+  }, renderHome)
+  return { linkToken, tokenCheck, tokensOfListRequests }
+}
+/** Confirms the dialog that asks whether to use the account of the link. */
+const confirmAccount = () => vi.waitFor(() => messageState.modal!.answer('confirm'))
+const ordersButton = '我的订单'
+const waitForButtons = () =>
+  vi.waitFor(() => expect(document.body.textContent).toContain(ordersButton))
+
+const tokenChecks = [
+  { checkedBy: 'cps-home', doesPageCheck: false },
+  { checkedBy: 'cps-home and the page', doesPageCheck: true },
+]
+
+it.each(tokenChecks)(
+  'cps-home shows its buttons only after the token of the link is checked by $checkedBy',
+  async ({ doesPageCheck }) => {
+    openHomeFromLink({ doesPageCheck })
+    await vi.waitFor(() => expect(messageState.modal).toBeTruthy())
+    expect(document.body.textContent).not.toContain(ordersButton)
+    await confirmAccount()
+    await waitForButtons()
   },
 )
 
-it('shows built-in images', () => {
-  runOnPage(Object, () => h(CpsHome, props as never))
+it.each(tokenChecks)(
+  'sends one request to check the token of a link, and only then loads the list of the page: checked by $checkedBy',
+  async ({ doesPageCheck }) => {
+    const { linkToken, tokenCheck, tokensOfListRequests } = openHomeFromLink({ doesPageCheck })
+    await confirmAccount()
+    await waitForButtons()
+    expect(tokenCheck).toHaveBeenCalledOnce()
+    expect(tokensOfListRequests).toEqual([linkToken])
+  },
+)
+
+it('cps-home shows images that are built into the app', () => {
+  runOnPage(Object, renderHome)
   expect(document.querySelector('img')!.getAttribute('src')).toBe(builtInImageUrl(picture))
 })
