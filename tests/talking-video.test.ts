@@ -62,13 +62,15 @@ it('writes a text and converts it to speech, each only once on a double tap', as
   await see('点击再次生成')
   expect(digitalHumans.copies).toHaveLength(textsBefore + 1)
   const [, writtenText] = document.querySelectorAll('textarea')
-  await see(`扣${pointsBefore - digitalHumans.points[demoMemberId]}点`)
+  const chargedPoints = pointsBefore - digitalHumans.points[demoMemberId]
+  await see(`扣${chargedPoints}点`)
 
   await tap('合成音频')
   await waitForPage(speechForm)
   await tap('我的声音')
   await tapTwice('生成音频')
   await see('生成成功')
+  // The button stays busy until the page closes, and ignores taps.
   await tapTwice('生成中')
   expect(digitalHumans.speeches).toHaveLength(speechesBefore + 1)
   expect(digitalHumans.speeches[0].content).toBe(writtenText.value)
@@ -81,36 +83,50 @@ it('closes the page of a generated speech after a delay, unless the member has o
   await tap('我的声音')
   await tap('生成音频')
   await see('生成成功')
+  // The member opens another page during the delay.
   await tap('克隆音色')
   const delayBeforeClosing = 2000
   await sleep(delayBeforeClosing + 100)
   expect(currentPage()).toContain(`${area}/clone/voice`)
 
+  // This time, the member stays on the page.
   await goBack()
   await tap('我的声音')
   await tap('生成音频')
   await waitForPage(`${area}/gpt/list`)
 })
 
-it("speaks a record's text without its HTML, and stays on the page while the speech is under review", async () => {
+it('converts a written text to speech without its HTML', async () => {
   const plainText = '春茶\n清香 & 回甘\n第二行'
   digitalHumans.copies.splice(1)
   digitalHumans.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
   await openApp(`${area}/gpt/list`)
   await tap('合成音频')
   await waitForPage(`${speechForm}?text=${plainText}`)
+  await tap('我的声音')
+  await tap('生成音频')
+  await see('生成成功')
+  expect(digitalHumans.speeches[0].content).toBe(plainText)
+})
 
+/** Makes the server review all new speeches before it generates them. */
+function requireReview() {
   const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await originalFetch(url, init)
     if (!url.includes('add_voice_task')) return response
     return Response.json({ ...(await response.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' })
   })
+}
+
+it('reports that a speech needs a review, and then accepts another one', async () => {
+  requireReview()
+  await openApp(`${speechForm}?text=春茶`)
   await tap('我的声音')
   await tap('生成音频')
   await see('合成成功，正在审核中')
-  await see('生成音频')
-  expect(digitalHumans.speeches[0].content).toBe(plainText)
+  const enabledButton = '生成音频'
+  await see(enabledButton)
 })
 
 /** A point for each of the three seconds of speech in the audio file. */
@@ -175,8 +191,9 @@ it('deletes a talking video', async () => {
 })
 
 it("shows the price of the selected avatar's model, even while the member looks at another model", async () => {
-  const pointsPerSecond = { kd_video_bz: 1, kd_video_pro: 7 }
-  Object.assign(digitalHumans.settings, pointsPerSecond)
+  const pointsPerSecond = { standard: 1, pro: 7 }
+  digitalHumans.settings.kd_video_bz = pointsPerSecond.standard
+  digitalHumans.settings.kd_video_pro = pointsPerSecond.pro
   await openApp(videoForm)
   await tap('商业版Pro')
   await see('生成视频 7点/秒')
@@ -187,24 +204,52 @@ it("shows the price of the selected avatar's model, even while the member looks 
   await see('生成视频 1点/秒')
 })
 
-it('sends the selected speech of the history with a video, and shows that the server could not generate it', async () => {
-  const speech = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
-  speech.content = '周末来逛市集'
-  await openApp(videoForm)
-  await tap('带货达人')
-  await type('请输入视频标题', '市集')
-  await tap('标准驱动')
-  await tap('合成音频')
-  await tap('历史音频')
-  await tap(speech.content)
-  await tap('确认选择')
-  await see('重新合成音频')
-
+it('shows a message of its own if the server cannot generate a talking video', async () => {
+  await fillVideoForm()
   const generationFailed = 3
   refuseOnce('add_video_task', 'E3', generationFailed)
-  const requests = recordRequests('add_video_task')
   await tap('生成视频')
   await see('视频生成失败')
+})
+
+// ---- selecting a speech for a video ----
+
+/** Returns a finished speech, whose text no other speech has. */
+function finishedSpeech() {
+  const speech = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
+  speech.content = '周末来逛市集'
+  return speech
+}
+/** Opens the page on which the member generates a speech or selects an earlier one. */
+async function openSpeechSelection() {
+  await openApp(videoForm)
+  await tap('标准驱动')
+  await tap('合成音频')
+}
+async function generateSpeech(text: string) {
+  await type('请输入您的配音文案', text)
+  await tap('我的声音')
+  await tap('生成音频')
+}
+/** Selects an earlier speech, and returns with it to the form of the video. */
+async function selectSpeech(content: string) {
+  await tap('历史音频')
+  await tap(content)
+  await tap('确认选择')
+  await waitForPage(videoForm)
+  await see(content)
+}
+
+it('generates a talking video from the selected speech', async () => {
+  const speech = finishedSpeech()
+  await openSpeechSelection()
+  await selectSpeech(speech.content)
+  await tap('带货达人')
+  await type('请输入视频标题', '市集')
+
+  const requests = recordRequests('add_video_task')
+  await tap('生成视频')
+  await see('视频生成成功')
   const generatedSpeech = 3
   expect(requests).toMatchObject([
     {
@@ -218,20 +263,7 @@ it('sends the selected speech of the history with a video, and shows that the se
   ])
 })
 
-// ---- selecting a speech for a video ----
-
-async function openSpeechSelection() {
-  await openApp(videoForm)
-  await tap('标准驱动')
-  await tap('合成音频')
-}
-async function generateSpeech(text: string) {
-  await type('请输入您的配音文案', text)
-  await tap('我的声音')
-  await tap('生成音频')
-}
-
-it('selects a newly generated speech instead of an older one, and keeps it until another one is selected', async () => {
+it('selects a newly generated speech instead of the one selected before', async () => {
   const [olderSpeech] = digitalHumans.speeches
   await openSpeechSelection()
   await tap('历史音频')
@@ -243,69 +275,97 @@ it('selects a newly generated speech instead of an older one, and keeps it until
   )
   expect(selectedSpeech.textContent).toContain('新茶上市')
   await tap('确认选择')
+  await waitForPage(videoForm)
   await see('新茶上市')
+})
+
+it('keeps the speech of a video if the member returns from the selection without a new one', async () => {
+  const speech = finishedSpeech()
+  await openSpeechSelection()
+  await selectSpeech(speech.content)
 
   await tap('重新合成音频')
   await tap('历史音频')
   await tap('确认选择')
-  await see('新茶上市')
+  await waitForPage(videoForm)
+  await see(speech.content)
 })
 
 it('plays a speech that was selected before it was finished', async () => {
-  const unfinished = makeUnfinished(digitalHumans.speeches[1], '茶园开放')
+  const speech = makeUnfinished(digitalHumans.speeches[1], '茶园开放')
   await openSpeechSelection()
   await tap('历史音频')
-  await tap(unfinished.content)
+  await tap(speech.content)
+
   finishJobs()
-  await tap('历史音频')
+  const reloadHistory = () => tap('历史音频')
+  await reloadHistory()
   await vi.waitFor(async () => {
-    const row = (await see(unfinished.content)).closest('article')!
-    expect(row.querySelector('.van-loading')).toBeNull()
+    const row = (await see(speech.content)).closest('article')!
+    const spinner = row.querySelector('.van-loading')
+    expect(spinner).toBeNull()
   })
   await tap('确认选择')
-  await see(unfinished.content)
+  await waitForPage(videoForm)
+  await see(speech.content)
   await findByLabel('播放')
 })
 
-it('plays a speech that was selected before it appeared in the list', async () => {
+it('plays a new speech that was selected before the list of speeches had loaded', async () => {
   await openSpeechSelection()
-  const sendRequest = delayRequest('voice_merge_list')
+  const loadSpeeches = delayRequest('voice_merge_list')
   await generateSpeech('夜市开张')
   await tap('确认选择')
   await waitForPage(videoForm)
   await see('夜市开张')
   expect(document.querySelector('[aria-label=播放]')).toBeNull()
-  sendRequest()
+  loadSpeeches()
   await findByLabel('播放')
 })
 
-it('keeps the speech selected last, even if an unfinished one that was selected before is finished later', async () => {
-  const [finished, other] = digitalHumans.speeches.filter(({ _audio_url }) => _audio_url)
-  finished.content = '周末来逛市集'
-  const unfinished = makeUnfinished(other, '茶园开放')
-  await openSpeechSelection()
-  await tap('历史音频')
-  await tap(unfinished.content)
-  // The app asks the server for the selected speech until it is finished. Delay the response.
+/**
+ * Delays the next request for the state of the speeches. The returned function sends it, and waits
+ * until the app has handled the response.
+ */
+function delayNextStateRequest() {
+  const path = 'voice_merge_list'
   const originalFetch = fetch
-  const sendRequest = delayRequest('voice_merge_list')
-  await tap('确认选择')
-  await see(unfinished.content)
-  vi.stubGlobal('fetch', originalFetch)
-
-  await tap('重新合成音频')
-  await tap('历史音频')
-  await tap(finished.content)
-  await tap('确认选择')
-  finishJobs()
-  sendRequest()
-  // Once the list has loaded, the delayed response has arrived, too.
-  await tap('重新合成音频')
-  await tap('历史音频')
-  await see(unfinished.content)
-  await tap('确认选择')
+  const send = delayRequest(path)
+  const delayedFetch = fetch
+  let delayedResponse: Promise<Response> | undefined
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (delayedResponse || !url.includes(path)) return originalFetch(url, init)
+    delayedResponse = delayedFetch(url, init)
+    return delayedResponse
+  })
+  return async function sendStateRequest() {
+    send()
+    await delayedResponse
+    await sleep(20)
+  }
+}
+/** Taps "试听", and returns the URL of the audio that the app plays. */
+async function playSpeech() {
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
   await tap('试听')
   const [player] = play.mock.contexts as HTMLMediaElement[]
-  expect(player.src).toContain(finished._audio_url)
+  return player.src
+}
+
+it('plays the speech selected last, even if the one selected before is finished later', async () => {
+  const firstSelected = makeUnfinished(digitalHumans.speeches.at(-1)!, '茶园开放')
+  const lastSelected = finishedSpeech()
+  await openSpeechSelection()
+  await tap('历史音频')
+  await tap(firstSelected.content)
+  // From now on, the form requests the state of this speech until its audio is available.
+  const sendStateRequest = delayNextStateRequest()
+  await tap('确认选择')
+  await waitForPage(videoForm)
+
+  await tap('重新合成音频')
+  await selectSpeech(lastSelected.content)
+  finishJobs()
+  await sendStateRequest()
+  expect(await playSpeech()).toContain(lastSelected._audio_url)
 })
