@@ -40,8 +40,10 @@ async function fillCardForm() {
 /** The text of the payment method that is selected on the checkstand. */
 const selectedMethod = () => document.querySelector('[role=radio][aria-checked=true]')?.textContent
 
-it.each(['银胜', '汇聚', '汇付', '快付'])(
-  'binds a card through the payment company %s once its form is complete, and does not store its number on the phone',
+const paymentCompanies = ['银胜', '汇聚', '汇付', '快付']
+
+it.each(paymentCompanies)(
+  'requires the type of a card and an SMS code to bind it through the payment company %s',
   async company => {
     await openApp(bindPage)
     await tap(company)
@@ -50,11 +52,19 @@ it.each(['银胜', '汇聚', '汇付', '快付'])(
     await fillCardForm()
     await tap('确认绑定')
     await see('请输入验证码')
+  },
+)
+
+it.each(paymentCompanies)(
+  'binds a card through the payment company %s, without its full number in the address or the storage',
+  async company => {
+    await openApp(bindPage)
+    await tap(company)
+    await fillCardForm()
     await fillSmsCode()
     await tap('确认绑定')
     await waitForPage(`${listPage}?corporation_name=${company}`)
     await see(shownCardNumber)
-
     expect(currentPage()).not.toContain(cardNumber)
     expect(JSON.stringify(localStorage)).not.toContain(cardNumber)
   },
@@ -75,7 +85,10 @@ it('binds a stored-value card by its number alone, and does not offer to unbind 
   await waitUntilGone('解绑')
 })
 
-/** Goes back to the checkstand, whose payment methods load only at the second attempt. */
+/**
+ * Goes back to the checkstand. Its payment methods load only at the second attempt, which must keep
+ * the selection, too.
+ */
 async function returnToCheckstand({ pagesBack }: { pagesBack: number }) {
   loseResponseOnce('getPayType')
   history.go(-pagesBack)
@@ -103,7 +116,8 @@ it('keeps the selected payment method while the member binds a stored-value card
   expect(selectedMethod()).toContain('支付宝')
 })
 
-it('selects a bank card that was bound during a payment, until the member selects another method, and pays with it', async () => {
+/** Opens the checkstand, binds a bank card from there, and returns to the checkstand. */
+async function bindBankCardDuringPayment() {
   await openApp(checkstand)
   await tap('去绑定')
   await waitForPage(bindPage)
@@ -113,20 +127,28 @@ it('selects a bank card that was bound during a payment, until the member select
   await tap('确认绑定')
   await waitForPage(listPage)
   await returnToCheckstand({ pagesBack: 2 })
+}
+
+it('selects the bank card that was bound during a payment, and pays with this card', async () => {
+  await bindBankCardDuringPayment()
   expect(selectedMethod()).toContain('银行卡快捷支付')
   await waitUntilGone('去绑定')
-
-  // A return to the app reloads the payment methods, but does not select the card again.
-  await tap('余额支付')
-  returnToApp()
-  await sleep(50)
-  expect(selectedMethod()).toContain('余额支付')
-
-  await tap('银行卡快捷支付')
   await tap('确认支付')
   await type('请输入验证码', '1234')
   await tap('确认')
   await waitForPage('/addon/cps/pages/order/index')
+})
+
+it('does not select a newly bound bank card a second time when the member returns from another app', async () => {
+  await bindBankCardDuringPayment()
+  await tap('余额支付')
+  returnToApp()
+  // A reload of the payment methods, which could select the card, would be over by then.
+  await sleep(50)
+  expect(selectedMethod()).toContain('余额支付')
+
+  await tap('银行卡快捷支付')
+  expect(selectedMethod()).toContain('银行卡快捷支付')
 })
 
 it('unbinds a card after a confirmation', async () => {
@@ -139,18 +161,24 @@ it('unbinds a card after a confirmation', async () => {
   expect(payments.cards.some(({ firm }) => firm === 'joinpay')).toBe(false)
 })
 
-it('lists the cards of one payment company only, and changes the default card of this company only', async () => {
+const [yinshengCard, joinpayCard] = ['**** 1024', '**** 7319']
+
+it('lists only the cards of the selected payment company', async () => {
+  await openApp(`${listPage}?corporation_key=yinsheng`)
+  await see(yinshengCard)
+  await waitUntilGone(joinpayCard)
+  const joinpayTab = '汇聚'
+  await tap(joinpayTab)
+  await see(joinpayCard)
+  await waitUntilGone(yinshengCard)
+})
+
+it('makes the tapped card the default card of its payment company, and of no other company', async () => {
   const [yinshengDefault, yinshengOther, joinpayDefault] = payments.cards.map(({ id }) => id)
   const defaultCards = () => payments.cards.filter(card => card.is_default).map(({ id }) => id)
   expect(defaultCards()).toEqual([yinshengDefault, joinpayDefault])
   await openApp(`${listPage}?corporation_key=yinsheng`)
-  await see('**** 1024')
-  await waitUntilGone('**** 7319')
-  await tap('**** 1024')
+  await tap(yinshengCard)
   await see('切换绑定成功')
   expect(defaultCards()).toEqual([yinshengOther, joinpayDefault])
-
-  await tap('汇聚')
-  await see('**** 7319')
-  await waitUntilGone('**** 1024')
 })

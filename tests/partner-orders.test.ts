@@ -9,7 +9,6 @@ import { pageUrl } from '@/platform/urls'
 import {
   currentPage,
   demoMember,
-  goBack,
   openApp,
   payFromBalance,
   recordRequests,
