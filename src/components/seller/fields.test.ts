@@ -4,7 +4,7 @@ import type { AreaSource } from '@/api/area'
 import { messageState } from '@/platform/messages'
 import { pageStack } from '@/platform/pages'
 import { connectSession, session } from '@/request/client'
-import { see, waitUntilGone, tap, type } from '../../../tests/app'
+import { see, waitUntilGone, tap, tapInOrder, type } from '../../../tests/app'
 import { createManualRequest, runOnPage, flushPromises } from '../../../tests/hook'
 import AreaSelect from '../address/area-select.vue'
 import BackOfficeAccounts from './back-office-accounts.vue'
@@ -26,12 +26,6 @@ const bindModel = (name: string, record: Record<string, any>, field = name) => (
   [name]: record[field],
   [`onUpdate:${name}`]: (value: unknown) => (record[field] = value),
 })
-async function tapAll(...texts: string[]) {
-  for (const text of texts) {
-    await tap(text)
-    await flushPromises()
-  }
-}
 async function closePopup() {
   await tap(document.querySelector('.van-overlay')!)
   await flushPromises()
@@ -55,22 +49,24 @@ function renderRegionField(source: AreaSource) {
   return form
 }
 
-it('keeps the stored region until a new one is complete: with a district, or with a city that has no districts', async () => {
+it('keeps the stored region if the picker is closed before a district is selected', async () => {
   const form = renderRegionField(localLifeRegions)
-
-  // The district is still missing when the picker closes.
-  await tapAll('所在区域', '江苏省', '南京市')
-  await see('所在地区县')
+  await tapInOrder('所在区域', '江苏省', '南京市')
+  const titleOfDistricts = '所在地区县'
+  await see(titleOfDistricts)
   await closePopup()
   expect(form).toEqual(storedRegion)
 
-  // The picker shows the stored region again.
-  await tapAll('所在区域')
-  await see('西湖区')
+  // The picker shows the stored region when it opens again.
+  await tap('所在区域')
+  await see(storedRegion.area_name)
   await waitUntilGone('南京市')
+})
 
+it('completes a region without a district if the selected city has none', async () => {
+  const form = renderRegionField(localLifeRegions)
   const cityWithoutDistricts = '东莞市'
-  await tapAll('广东省', cityWithoutDistricts)
+  await tapInOrder('所在区域', '广东省', cityWithoutDistricts)
   await vi.waitFor(() =>
     expect(form).toEqual({
       province_id: 440000,
@@ -86,14 +82,17 @@ it('keeps the stored region until a new one is complete: with a district, or wit
 it('ignores area lists that arrive after another selection or after the picker has closed', async () => {
   const { request, calls } = createManualRequest()
   const form = renderRegionField(request)
-  await tapAll('所在区域')
-  const [, storedCityDistricts, provinces] = calls
+  await tap('所在区域')
+  await flushPromises()
+  const [_storedProvinceCities, storedCityDistricts, provinces] = calls
   await provinces.resolve([{ id: 320000, name: '江苏省' }])
 
   // The districts belong to the stored city, but another province is selected now.
-  await tapAll('江苏省')
+  await tap('江苏省')
+  await flushPromises()
   await storedCityDistricts.resolve([{ id: 330106, name: '西湖区' }])
-  await waitUntilGone('请选择')
+  const promptForDistrict = '请选择'
+  await waitUntilGone(promptForDistrict)
 
   // A province without cities would complete the selection if the picker were still open.
   const newProvinceCities = calls[3]
@@ -127,15 +126,16 @@ async function openConfirmedSelect(depth: 1 | 2) {
 it('only marks a tapped area, and opens the next level on "确定"', async () => {
   await openConfirmedSelect(2)
   const [provinceTitle, cityTitle] = ['所在地区省', '所在地区市']
-  await tapAll(provinceA.name)
+  await tap(provinceA.name)
+  await flushPromises()
   await see(provinceTitle)
-  await tapAll('确定')
+  await tap('确定')
   await see(cityTitle)
 })
 
 it('does not select an unavailable area', async () => {
   const onComplete = await openConfirmedSelect(2)
-  await tapAll(provinceA.name, '确定', '不可选的市', '确定')
+  await tapInOrder(provinceA.name, '确定', '不可选的市', '确定')
   expect(messageState.toast?.title).toBe('请选择城市')
   expect(onComplete).not.toHaveBeenCalled()
 })
@@ -147,15 +147,24 @@ it.each([
     taps: [provinceA.name, '确定', cityB.name, '确定'],
     selection: { province: provinceA, city: cityB },
   },
-] as const)('completes the selection at level $depth', async ({ depth, taps, selection }) => {
-  const onComplete = await openConfirmedSelect(depth)
-  await tapAll(...taps)
-  expect(onComplete).toHaveBeenCalledExactlyOnceWith(selection)
-})
+] as const)(
+  'passes on the selected areas once the last of $depth levels is confirmed',
+  async ({ depth, taps, selection }) => {
+    const onComplete = await openConfirmedSelect(depth)
+    await tapInOrder(...taps)
+    expect(onComplete).toHaveBeenCalledExactlyOnceWith(selection)
+  },
+)
 
-/** Renders a branch field that depends on the field for the bank. Returns the form. */
-function renderBankLookup() {
-  const form = reactive({ bank: '', code: '', name: '' })
+/** Codes of banks. */
+const [merchantsBank, industrialBank] = ['308', '102']
+
+/**
+ * Renders the field for a bank's branch, in a form that may contain a bank and a branch already.
+ * Returns the form.
+ */
+function renderBranchField(values: { bank?: string; code?: string; name?: string } = {}) {
+  const form = reactive({ bank: '', code: '', name: '', ...values })
   render(() =>
     h(BankLookup, {
       label: '开户行名称',
@@ -169,47 +178,50 @@ function renderBankLookup() {
   return form
 }
 
-it('requires a bank, and then finds its branches by keyword', async () => {
-  const form = renderBankLookup()
-  await tapAll('开户行名称')
+it('requires a bank before its branches can be searched', async () => {
+  renderBranchField()
+  await tap('开户行名称')
   expect(messageState.toast?.title).toBe('请选择银行卡类型')
+})
 
-  form.bank = '308'
-  await flushPromises()
-  await tapAll('开户行名称')
+it('finds branches of the selected bank only, by keyword', async () => {
+  const form = renderBranchField({ bank: merchantsBank })
+  await tap('开户行名称')
   const search = async (keyword: string) => {
     await type('请输入银行卡类型', keyword)
     await tap(document.querySelector('[aria-label=搜索]')!)
   }
-  const otherBank = '工商'
-  await search(otherBank)
+  const nameOfOtherBank = '工商'
+  await search(nameOfOtherBank)
   await see('暂无数据')
+
   await search('深圳')
-  await tapAll('招商银行深圳市人民路支行')
-  expect(form).toEqual({ bank: '308', code: '308440300002', name: '招商银行深圳市人民路支行' })
+  const branch = '招商银行深圳市人民路支行'
+  await tap(branch)
+  expect(form).toEqual({ bank: merchantsBank, code: '308440300002', name: branch })
 })
 
-it('clears the branch when the bank changes, unless a stored record sets both at once', async () => {
-  const form = renderBankLookup()
-  Object.assign(form, { bank: '308', code: '3081', name: '招行某支行' })
-  await flushPromises()
+const storedBranch = { bank: merchantsBank, code: '3081', name: '招行某支行' }
 
-  const storedRecord = { bank: '102', code: '1021', name: '工行某支行' }
-  Object.assign(form, storedRecord)
+it('clears the branch when another bank is selected', async () => {
+  const form = renderBranchField(storedBranch)
+  form.bank = industrialBank
   await flushPromises()
-  expect(form).toEqual(storedRecord)
+  expect(form).toEqual({ bank: industrialBank, code: '', name: '' })
+})
 
-  form.bank = '105'
+it('keeps the branch if a loaded record replaces the bank and the branch at once', async () => {
+  const form = renderBranchField(storedBranch)
+  const loadedRecord = { bank: industrialBank, code: '1021', name: '工行某支行' }
+  Object.assign(form, loadedRecord)
   await flushPromises()
-  expect(form).toEqual({ bank: '105', code: '', name: '' })
+  expect(form).toEqual(loadedRecord)
 })
 
 it('offers to retry a search for branches that got no response', async () => {
-  const form = renderBankLookup()
-  form.bank = '308'
-  await flushPromises()
+  renderBranchField({ bank: merchantsBank })
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
-  await tapAll('开户行名称')
+  await tap('开户行名称')
   await see('点击重试')
 })
 
@@ -227,21 +239,27 @@ async function selectCityOfBank() {
   const request = vi.spyOn(globalThis, 'fetch')
   const countBranchRequests = () =>
     request.mock.calls.filter(([url]) => String(url).includes('openBankQuery')).length
-  await tapAll('开户地区', '浙江省', '宁波市')
+  await tapInOrder('开户地区', '浙江省', '宁波市')
   return { form, countBranchRequests }
 }
-/** Searches the selected city for branches of a bank, in the dialog that has opened. */
+/**
+ * Searches the selected city for branches of a bank, in the dialog that has opened with the
+ * selection of the city.
+ */
 async function searchBranches(bank: string) {
   await type('例如', bank)
-  await tapAll('查询')
+  await tap('查询')
+  await flushPromises()
 }
 
-it('asks for the bank until the server finds branches of it in the city', async () => {
+it('keeps asking for the name of the bank until the server finds branches in the selected city', async () => {
   const { countBranchRequests } = await selectCityOfBank()
-  await tapAll('查询')
+  await tap('查询')
+  await flushPromises()
   expect(messageState.toast?.title).toBe('请输入银行')
   expect(countBranchRequests()).toBe(0)
 
+  // The server does not know this short name.
   await searchBranches('建行')
   expect(messageState.toast?.title).toBe('当前暂无支持的开户行')
   const dialogTitle = '请输入银行卡'
@@ -254,25 +272,28 @@ it('asks for the bank until the server finds branches of it in the city', async 
 it('filters the branches of the city while the member types, without further requests', async () => {
   const { form, countBranchRequests } = await selectCityOfBank()
   await searchBranches('建设')
-  await tapAll('开户行名称')
+  await tap('开户行名称')
   await type('搜索开户行', '建国')
   await waitUntilGone('人民路')
   await type('搜索开户行', '路')
-  await tapAll('中国建设银行宁波市人民路支行')
-  expect(form).toMatchObject({ code: '105330200002', name: '中国建设银行宁波市人民路支行' })
+  const branch = '中国建设银行宁波市人民路支行'
+  await tap(branch)
+  expect(form).toMatchObject({ code: '105330200002', name: branch })
   expect(countBranchRequests()).toBe(1)
 })
 
 it('clears the branch when the city changes, and no longer offers the branches of the previous city', async () => {
   const { form } = await selectCityOfBank()
   await searchBranches('建设')
-  await tapAll('开户行名称', '中国建设银行宁波市人民路支行')
+  const branch = '中国建设银行宁波市人民路支行'
+  await tapInOrder('开户行名称', branch)
+  expect(form.name).toBe(branch)
   const closeBankDialog = '取消'
-  await tapAll('开户地区', '温州市', closeBankDialog)
+  await tapInOrder('开户地区', '温州市', closeBankDialog)
   expect(form).toMatchObject({ code: '', name: '' })
 
   messageState.toast = null
-  await tapAll('开户行名称')
+  await tap('开户行名称')
   expect(messageState.toast).toMatchObject({ title: '当前暂无支持的开户行' })
 })
 
