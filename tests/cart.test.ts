@@ -33,6 +33,7 @@ const findInCart = (selector: string) => [
 const toggleLines = (...lines: Line[]) =>
   lines.forEach(({ position }) => tap(findInCart('.van-checkbox')[position]))
 const increaseNumber = ({ position }: Line) => tap(findInCart('.van-stepper__plus')[position])
+const storedIds = () => cart.lines.map(({ id }) => id)
 const storedNumber = ({ lineId }: Line) => cart.lines.find(({ id }) => id === lineId)?.num
 const shownNumber = ({ position }: Line) =>
   Number((findInCart('.van-stepper__input')[position] as HTMLInputElement).value)
@@ -72,11 +73,15 @@ async function openCart() {
   await see('结算')
 }
 
-it('orders selected lines of one sales zone only', async () => {
+it('opens no checkout without a selected line', async () => {
   await openCart()
   await tap('结算')
   await see('还没有选择商品')
+  expect(currentPage()).toBe(cartPage)
+})
 
+it('orders selected lines of one sales zone only', async () => {
+  await openCart()
   // The tablet is from another sales zone than the tea and the milk.
   toggleLines(tea, tablet)
   const totalOfTeaAndTablet = '￥1667.00'
@@ -91,12 +96,13 @@ it('orders selected lines of one sales zone only', async () => {
   expect(handedOver()).toEqual({ cart_ids: [tea.lineId, milk.lineId] })
 })
 
-it('limits a quantity to the most that can be ordered, and stores it before the checkout opens', async () => {
+it('limits a stored quantity to the most that can be ordered, and stores the limit before the checkout opens', async () => {
   const mostPerOrder = 200
-  cart.lines[milk.position].num = 500
+  const tooMany = 500
+  cart.lines[milk.position].num = tooMany
   await openCart()
   expect(shownNumber(milk)).toBe(mostPerOrder)
-  expect(storedNumber(milk)).toBe(500)
+  expect(storedNumber(milk)).toBe(tooMany)
 
   toggleLines(milk)
   await tap('结算')
@@ -172,7 +178,7 @@ it('sends a changed quantity at once when the page is left', async () => {
 })
 
 it('shows the total of the latest selection, whatever order the responses arrive in', async () => {
-  const [totalOfBoth, priceOfBoth, discount] = ['￥157.80', '￥167.80', '-￥10.00']
+  const totalOfBoth = '￥157.80'
   await openCart()
   // The total of the tea alone arrives last.
   delayNextResponse(/calculate/, 150)
@@ -181,9 +187,14 @@ it('shows the total of the latest selection, whatever order the responses arrive
   await see(totalOfBoth)
   await sleep(200)
   await see(totalOfBoth)
+})
+
+it('shows the price and the discount that make up the total', async () => {
+  await openCart()
+  toggleLines(tea, milk)
   await tap('优惠明细')
-  await see(priceOfBoth)
-  await see(discount)
+  const details = { price: '￥167.80', discount: '-￥10.00', total: '￥157.80' }
+  for (const amount of Object.values(details)) await see(amount)
 })
 
 /** Runs an action whose request for the new total gets no response. The total disappears. */
@@ -250,11 +261,11 @@ it('renders a large cart page by page, and keeps the rendered lines after a retu
   await scrollToEnd()
   await vi.waitFor(() => expect(countRenderedLines()).toBe(lineCount))
 
+  // The return reloads the cart, which clears this selection.
   const [firstCheckbox] = findInCart('.van-checkbox')
   await tap(firstCheckbox)
   await openGoodsOfFirstLine()
   await goBack()
-  // The return reloads the cart, which clears the selection.
   await see('合计：￥0.00')
   expect(countRenderedLines()).toBe(lineCount)
 })
@@ -274,15 +285,16 @@ it('clears the selection on the way back from goods, but keeps one made while th
 
 it('deletes the unavailable lines at the second attempt if the server refuses the first one', async () => {
   await openCart()
-  await see('已售罄')
-  await see('已失效')
+  for (const reason of ['已售罄', '已失效']) await see(reason)
+  const unavailableLines = '件失效商品'
+  const deleteUnavailableLines = '清空'
   refuseNextRequest(/delete/)
-  await tap('清空')
+  await tap(deleteUnavailableLines)
   await see('系统繁忙')
-  await see('件失效商品')
-  await tap('清空')
-  await waitUntilGone('件失效商品')
-  expect(cart.lines.map(({ id }) => id)).toEqual([tea.lineId, milk.lineId, tablet.lineId])
+  await see(unavailableLines)
+  await tap(deleteUnavailableLines)
+  await waitUntilGone(unavailableLines)
+  expect(storedIds()).toEqual([tea.lineId, milk.lineId, tablet.lineId])
 })
 
 it('deletes one line, and keeps the selection of another line', async () => {
@@ -297,14 +309,16 @@ it('deletes one line, and keeps the selection of another line', async () => {
   expect(storedNumber(tea)).toBeUndefined()
 })
 
-it('deletes all available lines', async () => {
+it('deletes all available lines, and keeps the unavailable ones', async () => {
+  const availableIds = [tea, milk, tablet].map(({ lineId }) => lineId)
+  const unavailableIds = storedIds().filter(id => !availableIds.includes(id))
   await openCart()
   await tap('管理')
   await tap('全选')
   const deleteSelectedLines = findInCart('.fixed .van-button')[0]
   await tap(deleteSelectedLines)
   await vi.waitFor(() => expect(findInCart('.van-stepper')).toEqual([]))
-  for (const line of [tea, milk, tablet]) expect(storedNumber(line)).toBeUndefined()
+  expect(storedIds()).toEqual(unavailableIds)
 })
 
 it('shows that the cart is empty', async () => {
@@ -313,8 +327,18 @@ it('shows that the cart is empty', async () => {
   await see('赶紧去逛逛, 购买心仪的商品吧')
 })
 
-const openRecommendedGoods = (index: number) => tap(findInCart('[aria-label=加入购物车]')[index])
+/** The first two goods that the page recommends below the cart. */
+const firstRecommended = { position: 0 }
+const secondRecommended = { position: 1, goodsId: 102, variant: '月光白' }
+const openVariants = ({ position }: { position: number }) =>
+  tap(findInCart('[aria-label=加入购物车]')[position])
 const confirmVariant = () => tap(findInCart('.van-popup .van-button').at(-1)!)
+async function addRecommendedGoods() {
+  await see('猜你喜欢')
+  await openVariants(secondRecommended)
+  await tap(secondRecommended.variant)
+  await confirmVariant()
+}
 
 it('adds recommended goods to the cart, even if the goods of another line are missing', async () => {
   const server = fetch
@@ -327,27 +351,19 @@ it('adds recommended goods to the cart, even if the goods of another line are mi
   })
   await openCart()
   await see('共3种商品')
-  await see('猜你喜欢')
-  await openRecommendedGoods(1)
-  await tap('月光白')
-  await confirmVariant()
+  await addRecommendedGoods()
   await see('共4种商品')
 })
 
 it('adds recommended goods again after an order has removed them from the cart', async () => {
   const { length: linesBefore } = cart.lines
   await openCart()
-  await see('猜你喜欢')
-  async function addRecommendedGoods() {
-    await openRecommendedGoods(1)
-    await tap('月光白')
-    await confirmVariant()
-    await vi.waitFor(() => expect(cart.lines).toHaveLength(linesBefore + 1))
-  }
   await addRecommendedGoods()
-  // An order on another phone.
+  await vi.waitFor(() => expect(cart.lines).toHaveLength(linesBefore + 1))
+  // An order on another phone. New lines are at the start of the cart.
   cart.lines.shift()
   await addRecommendedGoods()
+  await vi.waitFor(() => expect(cart.lines).toHaveLength(linesBefore + 1))
 })
 
 it('adds the goods tapped last to the cart, even if the goods tapped first load later', async () => {
@@ -355,18 +371,17 @@ it('adds the goods tapped last to the cart, even if the goods tapped first load 
   await see('猜你喜欢')
   const detailsOfFirstGoods = /goods\/detail/
   delayNextResponse(detailsOfFirstGoods, 200)
-  await openRecommendedGoods(0)
-  await openRecommendedGoods(1)
-  const variantOfSecondGoods = '月光白'
-  await tap(variantOfSecondGoods)
+  await openVariants(firstRecommended)
+  await openVariants(secondRecommended)
+  await tap(secondRecommended.variant)
+  // By now, the goods tapped first have loaded as well.
   await sleep(250)
   await confirmVariant()
   await see('共4种商品')
-  const secondGoodsId = 102
-  expect(cart.lines[0].goods_id).toBe(secondGoodsId)
+  expect(cart.lines[0].goods_id).toBe(secondRecommended.goodsId)
 })
 
-it('explains a full-reduction promotion without selecting its cart line', async () => {
+it('shows the conditions and gifts of a promotion without selecting its cart line', async () => {
   await openCart()
   const promotionTag = findInCart('.van-tag')[0]
   await tap(promotionTag)

@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import sandbox from '../sandbox'
+import { branches } from '../sandbox/state/banks'
 import { memberById, signIn } from '../sandbox/state/members'
 import { newSeller, papersOf, companyRegister } from '../sandbox/state/onboarding'
 import { promotions } from '../sandbox/state/promotions'
@@ -25,6 +26,17 @@ import {
   waitUntilGone,
 } from './app'
 
+/** Codes that the server gives to the options which the tests select. */
+const codes = {
+  西湖区: 330106,
+  美食: 1,
+  个体工商户: '01',
+  个体经营者: 1,
+  快餐店: '5814',
+  超市: '5411',
+  待激活: 2,
+}
+const branch = branches.find(({ name }) => name === '中国工商银行杭州市人民路支行')!
 const pages = '/addon/saas_supply_chain/pages'
 const demoMemberId = 1001
 const [, noodleShop] = companyRegister
@@ -32,6 +44,8 @@ function openAs(memberId: number, path: string) {
   for (const key of ['wapToken', 'saas_token']) setLocalItem(key, signIn(memberById(memberId)!))
   return openApp(`${pages}/${path}`, { signedIn: false })
 }
+/** Reloads the page. The member of `openAs` stays signed in. */
+const reload = () => openApp(currentPage(), { signedIn: false })
 /** Moves the new seller's onboarding to its next stage, as the reviewers of the shop do. */
 const approveCurrentStage = (business_type: string) =>
   sandbox.request(
@@ -96,11 +110,24 @@ const fillApplication = {
   },
 }
 it.each([
-  { kind: 'supply', folder: '', backOffice: '供应链后台: ' },
-  { kind: 'locallife', folder: 'shop/', backOffice: '门店后台: ' },
+  { kind: 'supply', folder: '', ownFields: {}, backOffice: '供应链后台: ' },
+  {
+    kind: 'locallife',
+    folder: 'shop/',
+    ownFields: {
+      // The longitude of the address.
+      lng: expect.stringMatching(/^120\./),
+      week_start: 1,
+      week_end: 7,
+      category_id: codes.美食,
+      // The form's default.
+      discount: '5',
+    },
+    backOffice: '门店后台: ',
+  },
 ] as const)(
   'guides a new $kind seller from the application to the back office',
-  async ({ kind, folder, backOffice }) => {
+  async ({ kind, folder, ownFields, backOffice }) => {
     const openEntryPage = () => openAs(newSeller.member_id, `${folder}entryPage/index`)
 
     // Step 1: the application.
@@ -118,7 +145,7 @@ it.each([
     // Step 3: the account for the payout.
     await tapInOrder('请选择职业', '个体经营者')
     await tapInOrder('请选择行业类别', '快餐店')
-    await tapInOrder('开户行名称', '中国工商银行杭州市人民路支行')
+    await tapInOrder('开户行名称', branch.name)
     await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: '0123456789' })
     await upload('开户许可证')
     await tap('下一步')
@@ -126,26 +153,23 @@ it.each([
 
     const { application, licence, payout } = papersOf(newSeller, kind)
     const store = sellers.stores[newSeller.member_id]
-    expect(application ?? store).toMatchObject({ name: '小栖食材', area_id: 330106 })
-    if (kind === 'locallife')
-      expect(store).toMatchObject({
-        lng: expect.stringMatching(/^120\./),
-        week_start: 1,
-        week_end: 7,
-        category_id: 1,
-        discount: '5',
-      })
+    expect(application ?? store).toMatchObject({
+      name: '小栖食材',
+      area_id: codes.西湖区,
+      ...ownFields,
+    })
+    const validIndefinitely = '1'
     expect(licence).toMatchObject({
-      merchant_type: '01',
-      type: '1',
+      merchant_type: codes.个体工商户,
+      type: validIndefinitely,
       business_code: noodleShop.CreditCode,
       business_register_area_id: '西湖区',
     })
     expect(payout).toMatchObject({
-      occupation: 1,
-      mcc_code: '5814',
+      occupation: codes.个体经营者,
+      mcc_code: codes.快餐店,
       bank_account: '0123456789',
-      bank_open_code: '102330100002',
+      bank_open_code: branch.code,
     })
 
     // The shop approves the application, and then the signed contract.
@@ -158,14 +182,14 @@ it.each([
   },
 )
 
-it('continues with the licence after the response to an application was lost, also in a new visit', async () => {
+it('continues with the licence after the response to an application was lost, even after a reload', async () => {
   await openAs(newSeller.member_id, 'entryPage/index')
   await fillApplication.supply()
   await fillAndVerifyContact()
   loseResponseOnce('apply')
   await tap('下一步')
   await see('上传营业执照')
-  await openAs(newSeller.member_id, currentPage().replace(`${pages}/`, ''))
+  await reload()
   await see('上传营业执照')
 })
 
@@ -179,7 +203,7 @@ it('requires a valid card number and a picture of the permit for the payout', as
   await openAs(demoSellers.payout, 'enter/enter?index=3')
   await tapInOrder('请选择职业', '个体经营者')
   await tapInOrder('请选择行业类别', '快餐店')
-  await tapInOrder('开户行名称', '中国工商银行杭州市人民路支行')
+  await tapInOrder('开户行名称', branch.name)
   await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: '123456789' })
   await submitAndSee('银行卡号格式不正确')
   await type('请输入银行卡号', '0123456789')
@@ -193,16 +217,18 @@ it.each([
   { stage: 'ineligible', page: 'audit/audit', text: '不符合当前申请' },
   { stage: 'expired', page: 'audit/audit', text: '已过有效期' },
   { stage: 'signingFailed', page: 'audit/audit', text: '常见问题' },
-] as const)(
-  'leads a supplier at the stage $stage to $page, also after a failed request',
-  async ({ stage, page, text }) => {
-    refuseOnce('getMerchantStatus', '系统繁忙')
-    await openAs(demoSellers[stage], 'entryPage/index')
-    await tap('重试')
-    await see(text)
-    expect(currentPage()).toBe(`${pages}/${page}`)
-  },
-)
+] as const)('opens $page for a supplier at the stage $stage', async ({ stage, page, text }) => {
+  await openAs(demoSellers[stage], 'entryPage/index')
+  await see(text)
+  expect(currentPage()).toBe(`${pages}/${page}`)
+})
+
+it("offers a retry if a supplier's stage cannot be loaded", async () => {
+  refuseOnce('getMerchantStatus', '系统繁忙')
+  await openAs(demoSellers.licence, 'entryPage/index')
+  await tap('重试')
+  await see('上传营业执照')
+})
 
 it('shows that the signing period has expired while the page is open', async () => {
   await openAs(demoSellers.signing, 'audit/audit')
@@ -275,13 +301,12 @@ it('replaces the company of a rejected application, and keeps all other data', a
   await openRejectedLicence()
   await type('自动读取/手写', noodleShop.Name)
   await tap('下一步')
-  await see('企业负责人')
+  const savedOccupation = '企业负责人'
+  await see(savedOccupation)
   await tap('下一步')
   await see('审核中')
-  expect(papers.application).toMatchObject({
-    logo: papersBefore.application!.logo,
-    area_id: 330106,
-  })
+  const { logo, area_id } = papersBefore.application!
+  expect(papers.application).toMatchObject({ logo, area_id })
   const { id, business_licence, license_img } = papersBefore.licence!
   expect(papers.licence).toMatchObject({
     id,
@@ -317,15 +342,24 @@ it('rejects an invalid discount, contact name or email address of a store', asyn
   await submitAndSee('邮箱格式不正确')
 })
 
-it('blames the map service only for its own failures, not for one of the server', async () => {
-  const { images } = sellers.stores[demoMemberId]!
+/** Opens the demo member's store for editing, and changes its discount to 0. */
+async function changeDiscount() {
   await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await fillAndVerifyContact()
   await typeAll({ 请输入门店让利: '0', 请输入联系邮箱: 'a@b.cn' })
+}
+
+it('does not save a store if the map service cannot locate its address', async () => {
+  const { discount } = sellers.stores[demoMemberId]!
+  await changeDiscount()
   refuseOnce('geocode/geo', '')
   await submitAndSee('获取经纬度失败')
+  expect(sellers.stores[demoMemberId]!.discount).toBe(discount)
+})
 
-  // The server saves the store, but its response is lost.
+it('saves a changed store with its pictures, and reports if the response is lost', async () => {
+  const { images } = sellers.stores[demoMemberId]!
+  await changeDiscount()
   loseResponseOnce('merchant/apply')
   await submitAndSee('服务繁忙')
   expect(sellers.stores[demoMemberId]).toMatchObject({ discount: '0', images })
@@ -352,7 +386,7 @@ it('fills in the payout account from the bound card', async () => {
   await see('审核中')
   expect(savedPayout()).toMatchObject({
     business_type: 'supply',
-    mcc_code: '5411',
+    mcc_code: codes.超市,
     bank_account: sellers.cards[0].bank_account,
   })
 })
@@ -364,10 +398,14 @@ it('opens the review after the payout data was submitted, even if the response i
   await see('审核中')
 })
 
-it('keeps the input of a step that never reached the server', async () => {
+it('moves the focus to the missing company name of the licence', async () => {
   await openAs(demoSellers.licence, 'enter/enter?index=2')
   await submitAndSee('请输入完整信息')
   expect(document.activeElement).toBe(input('自动读取/手写'))
+})
+
+it('keeps the input of a step that never reached the server', async () => {
+  await openAs(demoSellers.licence, 'enter/enter?index=2')
   await type('自动读取/手写', noodleShop.Name)
 
   // Neither the submission nor the check of its outcome gets through.
@@ -430,7 +468,16 @@ it('asks before the member leaves the short application with changes', async () 
   await tap('继续填写')
 })
 
-it('saves the changes of the short application, after it has shown why the server refused it', async () => {
+it('shows why the server refused the short application, and can submit it again', async () => {
+  await openShortApplication()
+  await tap('待激活')
+  refuseOnce('v2/apply', '名称已被使用')
+  await submitAndSee('名称已被使用', '提交')
+  await tapInOrder('知道了', '提交')
+  await vi.waitFor(() => expect(rejectedPapers().application!.recharge_type).toBe(codes.待激活))
+})
+
+it('removes one licence from the short application, and keeps all other data', async () => {
   const { application } = rejectedPapers()
   // Older applications separate their pictures in several ways.
   application!.license_img = ' a.png，b.png,, c.png'
@@ -438,15 +485,13 @@ it('saves the changes of the short application, after it has shown why the serve
   await see('提交')
   const [, , removeSecondLicence] = document.querySelectorAll('[aria-label=删除]')
   await tap(removeSecondLicence)
-  await tap('待激活')
-  refuseOnce('v2/apply', '名称已被使用')
-  await submitAndSee('名称已被使用', '提交')
-  await tapInOrder('知道了', '提交')
+  await tapInOrder('待激活', '提交')
+  const { name } = onboardingOf({ member_id: demoSellers.rejected }, 'supply')!
   await vi.waitFor(() =>
     expect(rejectedPapers().application).toEqual({
       ...application,
-      name: '岚栖食品供应链',
-      recharge_type: 2,
+      name,
+      recharge_type: codes.待激活,
       license_img: 'a.png,c.png',
     }),
   )
@@ -455,30 +500,51 @@ it('saves the changes of the short application, after it has shown why the serve
 it("shows a supplier's balance even if the check for missing payout data fails, and retries the check", async () => {
   refuseOnce('verifyAddMaterial', '系统繁忙')
   await openAs(demoMemberId, 'manage/manage')
-  await see('1288.5')
+  const balance = '1288.5'
+  await see(balance)
   await see('提现资料加载失败')
   await tap('重试')
   await see('去绑卡')
 })
 
-it("updates a store's home page when the store has been rejected meanwhile", async () => {
-  await openAs(demoMemberId, 'shop/shop_manage/shop_manage')
-  await see('admin1001')
-  await see('推广活动码')
-  await waitUntilGone('去绑卡')
+const storeHome = 'shop/shop_manage/shop_manage'
+/** Opens another page above the home page of a store, and returns after the change. */
+async function returnToStoreHomeAfter(change: () => void) {
   await navigateTo(`${pages}/agreement/agreement`)
   await see('供应商入驻协议')
-  promotions.byMember[demoMemberId]!.is_open = 0
-  moveToStage(onboardingOf(memberById(demoMemberId)!, 'locallife')!, 'rejected')
+  change()
   await goBack()
+}
+
+it('replaces the back-office login by the reason when a store has been rejected', async () => {
+  const backOfficeLogin = `admin${demoMemberId}`
+  await openAs(demoMemberId, storeHome)
+  await see(backOfficeLogin)
+  await returnToStoreHomeAfter(() =>
+    moveToStage(onboardingOf(memberById(demoMemberId)!, 'locallife')!, 'rejected'),
+  )
   await see('驳回原因：营业执照照片不清晰')
-  await waitUntilGone('admin1001')
+  await waitUntilGone(backOfficeLogin)
+})
+
+it("removes the promotion code from a store's home page when the promotion has been closed", async () => {
+  await openAs(demoMemberId, storeHome)
+  await see('推广活动码')
+  await returnToStoreHomeAfter(() => {
+    promotions.byMember[demoMemberId]!.is_open = 0
+  })
   await waitUntilGone('推广活动码')
+})
+
+it('does not ask a store to bind a settlement card if its payout data is complete', async () => {
+  await openAs(demoMemberId, storeHome)
+  await see('常用工具')
+  await waitUntilGone('去绑卡')
 })
 
 it("requires an invitation code before it shows a store's payment code", async () => {
   memberById(demoMemberId)!.bind_code = ''
-  await openAs(demoMemberId, 'shop/shop_manage/shop_manage')
+  await openAs(demoMemberId, storeHome)
   await tapInOrder('收款二维码', '立即绑定')
   await waitForPage('/addon/shop/pages/member/index')
 })

@@ -122,17 +122,17 @@ it.each([
     canSend: false,
   },
 ])(
-  'a form that waits for its uploads can be sent only if all succeed while it is open: $end',
+  'waits for running uploads, and then returns whether the form can be sent: $canSend if $end',
   async ({ endUpload, canSend }) => {
     const { calls: uploads, request } = createManualRequest()
     const fieldProps = { max: 1, upload: request }
     const form = renderForm(PictureField, fieldProps, fieldProps)
     await pickFiles('a')
     await pickFiles('b')
-    const finished = form.finish()
+    const canSendForm = form.finish()
     await uploads[0].resolve(storedAt('a'))
     await endUpload(uploads[1], form)
-    expect(await finished).toBe(canSend)
+    expect(await canSendForm).toBe(canSend)
   },
 )
 
