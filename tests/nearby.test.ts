@@ -22,8 +22,15 @@ import {
   type RecordedRequest,
 } from './app'
 
-const tab = '/addon/shop/pages/nearby/index'
+const nearbyTab = '/addon/shop/pages/nearby/index'
 const localLife = '/addon/merchant/pages/LocalLife'
+
+/** Branches of a hotel, each listed only in its city. */
+const merchantIn = {
+  hangzhou: '栖云酒店（文三路店）',
+  shanghai: '栖云酒店（南京东路店）',
+  chengdu: '栖云酒店（春熙路店）',
+}
 
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as GeolocationPosition
 /** Simulates how the phone answers the app's requests for its position. */
@@ -47,6 +54,8 @@ const headerButtons = () => [
 ]
 const openPlacePicker = async () => tap(await vi.waitUntil(() => headerButtons()[0]))
 const openSearch = () => tap(headerButtons()[1])
+/** The placeholder of the search field is a suggested term. */
+const typeSearchTerm = (term: string) => type('无人机', term)
 const submitSearch = () => tap(headerButtons().at(-1)!)
 
 /** Opens one of the two filters above the merchants, and selects an option. */
@@ -60,118 +69,129 @@ async function filterBy(filter: 'category' | 'distance', option: string) {
   await tap(await vi.waitUntil(findOption))
 }
 
+const placeInShanghai = { name: '外滩观景台', lnglat: '121.490,31.240' }
 async function selectPlaceInShanghai() {
   await openPlacePicker()
   await type('搜索城市', '外滩')
-  await tap('外滩观景台')
-  await see('栖云酒店（南京东路店）')
+  await tap(placeInShanghai.name)
+  await see(merchantIn.shanghai)
 }
 
 it("keeps a selected place, even if the phone's position arrives later", async () => {
-  await openApp(tab)
-  await see('栖云酒店（文三路店）')
+  await openApp(nearbyTab)
+  await see(merchantIn.hangzhou)
   let sendPosition = () => {}
   stubPosition(onSuccess => {
     sendPosition = () => onSuccess(inHangzhou)
   })
   await openPlacePicker()
   await tap('重新定位')
-  await waitForPage(tab)
+  await waitForPage(nearbyTab)
   await selectPlaceInShanghai()
+
   sendPosition()
+  // The position would have replaced the place by now.
   await sleep(50)
-  await see('外滩观景台')
-  expect(lastMerchantQuery().lnglat).toBe('121.490,31.240')
+  await see(placeInShanghai.name)
+  expect(lastMerchantQuery().lnglat).toBe(placeInShanghai.lnglat)
 })
 
 it('forgets a selected place when the app is opened again', async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await selectPlaceInShanghai()
-  await openApp(tab)
-  await see('栖云酒店（文三路店）')
+  await openApp(nearbyTab)
+  await see(merchantIn.hangzhou)
 })
 
 it("shows the city of the phone's position, and offers the places around it", async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await see('杭州市')
   await openPlacePicker()
   await see('岚栖创意园')
 })
 
 it('reports that a search has found no place', async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await openPlacePicker()
   await type('搜索城市', '没有这里')
   await see('没有找到，换个名称试试')
 })
 
 it("replaces a selected place by the phone's position if the member taps 重新定位", async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await selectPlaceInShanghai()
   await openPlacePicker()
   await tap('重新定位')
-  await see('栖云酒店（文三路店）')
-  await waitUntilGone('外滩观景台')
+  await see(merchantIn.hangzhou)
+  await waitUntilGone(placeInShanghai.name)
 })
+
+/** Replaces the services that the server offers on the nearby tab by a single one. */
+function offerOnlyCarWash(link_path = '') {
+  const nearbyTabId = 2
+  Object.assign(pageConfigs[nearbyTabId], {
+    location_popular_features_app: [{ name: '洗车', icon: '', link_path }],
+  })
+}
 
 it('shows the services of the last visit until the current ones have loaded', async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await see('电影')
-  const sendRequest = delayRequest('get_config_info')
-  await openApp(tab)
+  offerOnlyCarWash()
+  const releaseCurrentServices = delayRequest('get_config_info')
+  await openApp(nearbyTab)
   await see('电影')
-  sendRequest()
+  releaseCurrentServices()
+  await see('洗车')
+  await waitUntilGone('电影')
 })
 
-it('leaves no skeleton if the server no longer returns services and banners', async () => {
-  await openApp(tab)
+it('shows no skeleton for services and banners if there were none at the last visit', async () => {
+  await openApp(nearbyTab)
   await see('电影')
   const originalFetch = fetch
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const isForServicesOrBanners = /picList|get_config_info/.test(url)
     return isForServicesOrBanners ? Response.json({ code: 1, data: [] }) : originalFetch(url, init)
   })
-  await openApp(tab)
+  await openApp(nearbyTab)
   await waitUntilGone('电影')
-  await openApp(tab)
-  await see('栖云酒店（文三路店）')
+
+  // The app has stored that there are none.
+  await openApp(nearbyTab)
+  await see(merchantIn.hangzhou)
   expect(document.querySelector('.skeleton')).toBeNull()
 })
 
 it("keeps the complete URL in a service's link, even if it is not encoded", async () => {
   const url = 'http://partner.example/shop?a=1&sign=x%2By'
-  const nearbyTabId = 2
-  Object.assign(pageConfigs[nearbyTabId], {
-    location_popular_features_app: [
-      { name: '洗车', icon: '', link_path: `/addon/cps/pages/cps/index?url=${url}` },
-    ],
-  })
-  await openApp(tab)
+  offerOnlyCarWash(`/addon/cps/pages/cps/index?url=${url}`)
+  await openApp(nearbyTab)
   await tap('洗车')
   await vi.waitFor(() => expect(document.querySelector('iframe')?.src).toBe(url))
 })
 
 it("lists the merchants near the place in a link, without waiting for the phone's position", async () => {
   stubPosition(neverAnswer)
-  await openApp(`${tab}?location=104.081,30.655`)
-  await see('栖云酒店（春熙路店）')
+  await openApp(`${nearbyTab}?location=104.081,30.655`)
+  await see(merchantIn.chengdu)
   await see('成都市')
 })
 
 it('lists merchants only after the member has selected a place if the phone has no position', async () => {
   stubPosition((_, onFailure) => onFailure())
-  await openApp(tab)
+  await openApp(nearbyTab)
   await see('无法获取当前位置')
   expect(merchantRequests).toEqual([])
   await tap('选择位置')
   await type('搜索城市', '太古里')
   await tap('太古里')
-  await see('栖云酒店（春熙路店）')
+  await see(merchantIn.chengdu)
   expect(merchantRequests).toHaveLength(1)
 })
 
 it('restarts the merchant list when a filter is tapped at its end', async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await see('栖云酒店')
   await scrollToEnd()
   await see('没有更多了')
@@ -179,7 +199,8 @@ it('restarts the merchant list when a filter is tapped at its end', async () => 
   await tap('让利赠送')
   await see('加载中...')
   const newRequests = merchantRequests.slice(requestsBefore)
-  expect(newRequests.map(({ data }) => data.page)).toEqual(['1'])
+  const firstPage = '1'
+  expect(newRequests.map(({ data }) => data.page)).toEqual([firstPage])
 })
 
 const [byDefault, byRewards] = ['1', '2']
@@ -188,7 +209,7 @@ const withOrWithoutTasks = { merchant_magic_push_msg: '0' }
 const expectQuery = (filters: object) =>
   vi.waitFor(() => expect(lastMerchantQuery()).toMatchObject(filters))
 async function listTeaWithin3Kilometres() {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await see('栖云酒店')
   await filterBy('category', '茶饮')
   await waitUntilGone('栖云酒店')
@@ -215,11 +236,11 @@ it('resets all other filters when another category is selected', async () => {
 })
 
 it("searches near the tab's place, and opens a found merchant there", async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   await see('栖云酒店')
   await openSearch()
   await waitForPage('/addon/shop/pages/nearby/search?location=120.13,30.275')
-  await type('无人机', '咖啡')
+  await typeSearchTerm('咖啡')
   await submitSearch()
   await tap('慢慢咖啡（文三路店）')
   await waitForPage('/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275')
@@ -231,7 +252,7 @@ it('stores each search term once, and no empty one', async () => {
   await see('历史')
   await submitSearch()
   await see('请输入有效信息')
-  await type('无人机', '咖啡')
+  await typeSearchTerm('咖啡')
   await submitSearch()
   await see('慢慢咖啡（文三路店）')
   expect(getLocalItem('nearby_history')).toEqual(['茶', '咖啡'])
@@ -239,7 +260,7 @@ it('stores each search term once, and no empty one', async () => {
 
 const merchantPage = '/addon/shop/pages/nearby/details?id=30103&lnglat=120.13,30.275'
 
-it("shows all of a merchant's pictures", async () => {
+it('shows all three pictures of a merchant', async () => {
   await openApp(merchantPage)
   await see('商家介绍')
   expect(document.querySelectorAll('[aria-label^=查看第]')).toHaveLength(3)
@@ -264,7 +285,7 @@ it('opens a map with the directions to a merchant', async () => {
 })
 
 it('looks up the position of an address', async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   const { useNearbyStore } = await import('@/stores/nearby')
   const nearby = useNearbyStore()
   await nearby.getLngLatByAddressAction('上海市人民大道')
@@ -272,7 +293,7 @@ it('looks up the position of an address', async () => {
 })
 
 it('keeps the old position if an address is unknown', async () => {
-  await openApp(tab)
+  await openApp(nearbyTab)
   const { useNearbyStore } = await import('@/stores/nearby')
   const nearby = useNearbyStore()
   const oldPosition = { lng: nearby.lng, lat: nearby.lat }
@@ -282,6 +303,8 @@ it('keeps the old position if an address is unknown', async () => {
 
 // ---- local merchants ----
 
+const noodleShop = '老陈手工面馆（南京东路店）'
+const foodNearShanghai = `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`
 const listNearShanghai = `${localLife}/LocalLife_list/LocalLife_list?location=121.475,31.232`
 const detailsFor = (info: string) =>
   `${localLife}/LocalLife_details/LocalLife_details?info=${encodeURIComponent(info)}`
@@ -289,21 +312,23 @@ const detailsFor = (info: string) =>
 it("lists local merchants near the place in the link, without waiting for the phone's position", async () => {
   stubPosition(neverAnswer)
   await openApp(listNearShanghai)
-  await see('老陈手工面馆（南京东路店）')
+  await see(noodleShop)
   await see('上海市')
 })
 
 it('sorts local merchants by a column, and in the other direction on the second tap', async () => {
+  const [newestFirst, mostPointsFirst, fewestPointsFirst] = ['0', '1', '2']
+  const [nearestFirst, farthestFirst] = ['3', '4']
   await openApp(listNearShanghai)
-  await see('老陈手工面馆（南京东路店）')
-  const nearestFirst = '3'
+  await see(noodleShop)
   expect(lastMerchantQuery().sort).toBe(nearestFirst)
   for (const { column, sort } of [
+    // The first tap on a column always selects the same direction, here that of the opened list.
     { column: '距离', sort: nearestFirst },
-    { column: '距离', sort: '4' },
-    { column: '积分', sort: '2' },
-    { column: '积分', sort: '1' },
-    { column: '入驻时间', sort: '0' },
+    { column: '距离', sort: farthestFirst },
+    { column: '积分', sort: fewestPointsFirst },
+    { column: '积分', sort: mostPointsFirst },
+    { column: '入驻时间', sort: newestFirst },
   ]) {
     const requestsBefore = merchantRequests.length
     await tap(column)
@@ -312,7 +337,7 @@ it('sorts local merchants by a column, and in the other direction on the second 
   }
 })
 
-it('searches the local merchants of a category, and opens a found merchant', async () => {
+it('opens the local merchants of a category', async () => {
   await openApp(listNearShanghai)
   // The merchants below the categories contain this text, too.
   const findCategory = () =>
@@ -320,25 +345,27 @@ it('searches the local merchants of a category, and opens a found merchant', asy
       ({ textContent }) => textContent!.trim() === '美食',
     )
   await tap(await vi.waitUntil(findCategory))
-  await waitForPage(
-    `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
-  )
-  await see('老陈手工面馆（南京东路店）')
+  await waitForPage(foodNearShanghai)
+  await see(noodleShop)
+})
+
+it('searches the local merchants of a category, and opens a found merchant', async () => {
+  await openApp(foodNearShanghai)
+  await see(noodleShop)
   await type('搜索本地商家', '火星')
   await tap('搜索')
-  await waitUntilGone('老陈手工面馆（南京东路店）')
+  await waitUntilGone(noodleShop)
   await see('没有更多商铺了...')
   await type('搜索本地商家', '面馆')
   await tap('搜索')
-  await tap('老陈手工面馆（南京东路店）')
+  await tap(noodleShop)
   await waitForPage(`${localLife}/LocalLife_details/LocalLife_details`)
+  // The notice comes with the list, as the merchant's page sends no request of its own.
   await see('积分在付款后 24 小时内到账')
 })
 
 it('marks the end of the list of local merchants', async () => {
-  await openApp(
-    `${localLife}/LocalLife_search/LocalLife_search?type=类型&typeid=1&location=121.475,31.232`,
-  )
+  await openApp(foodNearShanghai)
   await scrollToEnd()
   await see('没有更多商铺了...')
 })
@@ -346,7 +373,7 @@ it('marks the end of the list of local merchants', async () => {
 /** Opens a merchant from the list, and returns the data about the merchant in the link. */
 async function openMerchantFromList() {
   await openApp(listNearShanghai)
-  await tap('老陈手工面馆（南京东路店）')
+  await tap(noodleShop)
   await waitForPage(`${localLife}/LocalLife_details/LocalLife_details`)
   return new URLSearchParams(location.search).get('info')!
 }
@@ -382,14 +409,14 @@ const forgedMerchant = JSON.stringify({
   lat: {},
 })
 it.each([
-  [forgedMerchant, '茶馆'],
-  ['{"merchant_name":', '商家不存在'],
-  ['null', '商家不存在'],
-])('renders no pictures and no HTML from merchant data in a link: %s', async (info, text) => {
-  const showsPictures = 1
-  setLocalItem('show_img', showsPictures)
+  { link: 'a forged merchant', info: forgedMerchant, shown: '茶馆' },
+  { link: 'incomplete JSON', info: '{"merchant_name":', shown: '商家不存在' },
+  { link: 'no merchant', info: 'null', shown: '商家不存在' },
+])('renders no pictures and no HTML from the data in a link: $link', async ({ info, shown }) => {
+  const areMerchantPicturesAllowed = 1
+  setLocalItem('show_img', areMerchantPicturesAllowed)
   await openApp(detailsFor(info))
-  await see(text)
+  await see(shown)
   expect(
     document.querySelector('[data-page] :is([src^=data], [onerror], [aria-label^=查看第])'),
   ).toBeNull()
@@ -417,6 +444,8 @@ async function pay(keys: string) {
   await tap(payButton)
 }
 
+const checkstandQuery = () => Object.fromEntries(new URLSearchParams(location.search))
+
 it.each([
   ['', '请输入金额'],
   ['.5', '请正确输入金额'],
@@ -437,10 +466,17 @@ it.each([
   await openPayment()
   await pay(keys)
   await waitForPage(checkstand)
-  expect(Object.fromEntries(new URLSearchParams(location.search))).toEqual({
+  expect(checkstandQuery().payAmount).toBe(amount)
+})
+
+it('opens the checkstand with the number, the amount and the channel of the order', async () => {
+  await openPayment()
+  await pay('5')
+  await waitForPage(checkstand)
+  expect(checkstandQuery()).toEqual({
     orderNo: orders.list[0].order_no,
+    payAmount: '5',
     channel: 'locallife',
-    payAmount: amount,
     payOrderChannel: 'locallife',
     pmoAuthCode: '5',
     mold: 'locallife',
@@ -450,20 +486,23 @@ it.each([
 it('shows the ordered amount at the checkstand, even if more digits were typed during the request', async () => {
   await openPayment()
   await pay('5')
-  expect(document.querySelector('output')!.textContent!.trim()).toBe('5')
+  // The request is pending, and the keypad still accepts digits.
   await tap(keypadButton('1'))
+  await vi.waitFor(() => expect(document.querySelector('output')!.textContent!.trim()).toBe('51'))
   await waitForPage(checkstand)
-  expect(new URLSearchParams(location.search).get('payAmount')).toBe('5')
+  expect(checkstandQuery().payAmount).toBe('5')
 })
 
 it('clears the keypad after a return from the checkstand', async () => {
   await openPayment()
   await pay('8')
-  await tap('余额支付')
+  await see('余额支付')
   history.back()
   await waitUntilGone('支付明细')
-  await pay('')
+  const noKeys = ''
+  await pay(noKeys)
   await see('请输入金额')
+
   await pay('7')
   await waitForPage(checkstand)
   expect(orders.list[0].order_money).toBe('7.00')
@@ -493,7 +532,10 @@ it('asks a visitor to sign in by code before paying', async () => {
   await pay('8')
   await signInInPopup()
   await waitForPage(checkstand)
-  expect(orders.list[0]).toMatchObject({ member_id: 1001, order_money: '8.00' })
+  expect(orders.list[0]).toMatchObject({
+    member_id: demoMember().member_id,
+    order_money: '8.00',
+  })
 })
 
 it('stores the payment of a visitor for the page that pays in WeChat', async () => {
@@ -513,7 +555,8 @@ it('stores the payment of a visitor for the page that pays in WeChat', async () 
 })
 
 it('offers no keypad for a merchant who cannot be paid', async () => {
-  await openApp(`${paymentPage}?merchantMemberId=30104`)
+  const unpayableMerchantId = 30104
+  await openApp(`${paymentPage}?merchantMemberId=${unpayableMerchantId}`)
   await see('该商家暂未开通收款')
   expect(document.querySelector('footer')).toBeNull()
 })
