@@ -24,9 +24,14 @@ const area = '/addon/sow_community/pages'
 const home = `${area}/index`
 const followFeed = `${home}?is_follow=1`
 const demoMemberId = 1001
+const videoType = 2
+/** Values of a post's `status`. */
+const [published, inReview] = [0, 1]
 const newestPost = () => community.posts[0]
 /** A post on the second page of lists. */
 const laterPost = () => community.posts[12]
+const postsOfTopic = (topicId: number) =>
+  community.posts.filter(({ topic_ids }) => topic_ids.includes(topicId))
 const findPost = (test: (post: Post) => unknown) => community.posts.find(test)!
 
 /** Waits for an element inside the card or list item that contains this text. */
@@ -40,46 +45,58 @@ const findInCard = (cardText: string, selector: string) =>
 /** The button that likes a post or follows a member. */
 const toggleButton = '[aria-pressed]'
 
-it('shows the names of its feeds even if its code has arrived after a change to another tab', async () => {
+it('shows the names of the feeds, even if the member changed to another tab before the page was loaded', async () => {
   await openApp('/addon/shop/pages/goods/cart')
-  const hasOpened = openTab(home)
+  const communityOpened = openTab(home)
   await openTab('/addon/shop/pages/member/index')
-  await hasOpened
-  await vi.waitUntil(() => document.querySelector(`[data-page="${home.slice(1)}"] header`), 12000)
+  await communityOpened
+  const findHeader = () => document.querySelector(`[data-page="${home.slice(1)}"] header`)
+  await vi.waitUntil(findHeader, 12000)
   await openTab(home)
   await see('关注 发现 精选')
 })
 
-it('loads posts page by page, and shows those of one category', async () => {
+it('loads further posts at the end of the list', async () => {
   await openApp(home)
   await see(newestPost().content_title)
   await scrollToEnd()
   await see(laterPost().content_title)
+})
+
+it('shows only the posts of a selected category', async () => {
+  await openApp(home)
+  await see(newestPost().content_title)
   await tap('萌宠')
   await see('猫咪为什么总推杯子')
   await waitUntilGone(newestPost().content_title)
 })
 
-it('changes a like at once, stores it, and reverts a change that is refused', async () => {
+it('adds a like at once, and stores it', async () => {
   const { content_id, content_title } = newestPost()
-  const { length: likesBefore } = likesOf(content_id)
+  community.likes = []
   await openApp(home)
   const likeButton = await findInCard(content_title, toggleButton)
-  const wasLiked = likeButton.getAttribute('aria-pressed') === 'true'
-  const likesAfter = likesBefore + (wasLiked ? -1 : 1)
   await tap(likeButton)
-  expect(Number(likeButton.textContent)).toBe(likesAfter)
-  await vi.waitFor(() => expect(likesOf(content_id)).toHaveLength(likesAfter))
+  expect(Number(likeButton.textContent)).toBe(1)
+  await vi.waitFor(() => expect(likesOf(content_id)).toMatchObject([{ member_id: demoMemberId }]))
+})
 
+it('removes a new like again if the server refuses it', async () => {
+  const otherMemberId = 1002
+  const { content_id, content_title } = newestPost()
+  community.likes = [{ member_id: otherMemberId, content_id }]
+  await openApp(home)
+  const likeButton = await findInCard(content_title, toggleButton)
   refuseOnce('content/like', '操作太频繁')
   await tap(likeButton)
+  expect(Number(likeButton.textContent)).toBe(2)
   await see('操作太频繁')
-  await vi.waitFor(() => expect(Number(likeButton.textContent)).toBe(likesAfter))
+  await vi.waitFor(() => expect(Number(likeButton.textContent)).toBe(1))
 })
 
 it('opens a tapped video at once, and appends further videos when they have loaded', async () => {
   const [, tappedVideo, nextVideo] = community.posts.filter(
-    ({ content_type, status }) => content_type === 2 && status === 0,
+    ({ content_type, status }) => content_type === videoType && status === published,
   )
   await openApp(home)
   await see(tappedVideo.content_title)
@@ -102,49 +119,55 @@ it('reloads only the visible feed on a pull-down', async () => {
   const feedRequests = recordRequests('is_follow')
   const { startPullDownRefresh } = await import('@/platform/pages')
   await startPullDownRefresh()
-  expect(feedRequests.map(({ data }) => data.is_follow)).toEqual(['0'])
+  const feedOfAllPosts = '0'
+  expect(feedRequests.map(({ data }) => data.is_follow)).toEqual([feedOfAllPosts])
 })
 
-it('cuts a long post after 39 characters, but not within an emoji', async () => {
+it('cuts a long post after 39 characters, or before an emoji that would be cut in half', async () => {
   const textBeforeEmoji = '海'.repeat(38)
-  const post = findPost(({ member_id, status }) => isFollowed(demoMemberId, member_id) && !status)
-  post.content = `${textBeforeEmoji}🌊${'风'.repeat(9)}`
+  // Counts as two characters, the 39th and the 40th.
+  const emoji = '🌊'
+  const followedPost = findPost(
+    ({ member_id, status }) => isFollowed(demoMemberId, member_id) && status === published,
+  )
+  followedPost.content = `${textBeforeEmoji}${emoji}${'风'.repeat(9)}`
   await openApp(followFeed)
   await see(`${textBeforeEmoji}...`)
 })
 
-it('follows a recommended member, and reverts that if the server refuses', async () => {
-  const [authorId, authorCard] = [2002, '阿远 内容']
-  community.follows = community.follows.filter(
-    ({ follow_member_id }) => follow_member_id !== authorId,
-  )
+/** Waits for the button that follows a recommended member. The text "内容" is only on their card. */
+const findFollowButton = (nickname: string) => findInCard(`${nickname} 内容`, toggleButton)
+
+it('follows a recommended member, but not if the server refuses', async () => {
+  const recommended = { id: 2002, nickname: '阿远' }
+  community.follows = []
   await openApp(followFeed)
-  await scrollToEnd()
   await see('为你推荐')
   refuseOnce('sow_community/follow', '关注人数已达上限')
-  await tap(await findInCard(authorCard, toggleButton))
+  await tap(await findFollowButton(recommended.nickname))
   await see('关注人数已达上限')
-  const followButtonText = async () => (await findInCard(authorCard, toggleButton)).textContent
-  await vi.waitFor(async () => expect(await followButtonText()).toBe('关注'))
-  expect(isFollowed(demoMemberId, authorId)).toBe(false)
+  const buttonText = async () => (await findFollowButton(recommended.nickname)).textContent
+  await vi.waitFor(async () => expect(await buttonText()).toBe('关注'))
+  expect(isFollowed(demoMemberId, recommended.id)).toBe(false)
 
-  await tap(await findInCard(authorCard, toggleButton))
+  await tap(await findFollowButton(recommended.nickname))
   await see('关注成功')
-  expect(await followButtonText()).toBe('已关注')
-  expect(isFollowed(demoMemberId, authorId)).toBe(true)
+  expect(await buttonText()).toBe('已关注')
+  expect(isFollowed(demoMemberId, recommended.id)).toBe(true)
 })
 
 it('shows the posts of newly followed members when the feed is opened again, and reloads it only once', async () => {
   community.follows = []
   await openApp(followFeed)
   await see('为你推荐')
+  // The feed is empty, so it has no end marker.
   await waitUntilGone('我是有底线的')
 
   const feedRequests = recordRequests('is_follow=1')
   const newlyFollowed = [2002, 2003]
   for (const authorId of newlyFollowed) {
     const { nickname } = authorOf(authorId)!
-    await tap(await findInCard(`${nickname} 内容`, toggleButton))
+    await tap(await findFollowButton(nickname))
     await vi.waitFor(() => expect(isFollowed(demoMemberId, authorId)).toBe(true))
     await see('关注成功')
   }
@@ -155,7 +178,9 @@ it('shows the posts of newly followed members when the feed is opened again, and
     await see('全部')
     await tap('关注')
     for (const authorId of newlyFollowed)
-      await see(findPost(post => post.member_id === authorId && !post.status).content_title)
+      await see(
+        findPost(post => post.member_id === authorId && post.status === published).content_title,
+      )
   }
   await reopenFeed()
   await reopenFeed()
@@ -169,7 +194,7 @@ it('returns from the side menu to the community if the menu was opened as a page
   await waitForPage(home)
 })
 
-it('asks a visitor to sign in before a like or a new post, and returns to the community with their likes', async () => {
+it('asks a visitor to sign in before a like, and then shows the posts that the member likes', async () => {
   await openApp(home, { signedIn: false })
   await tap(await findInCard(newestPost().content_title, toggleButton))
   await waitForPage('/app/pages/auth/verification')
@@ -183,8 +208,9 @@ it('asks a visitor to sign in before a like or a new post, and returns to the co
     const likeButton = await findInCard(likedPost.content_title, toggleButton)
     expect(likeButton.getAttribute('aria-pressed')).toBe('true')
   })
+})
 
-  localStorage.clear()
+it('asks a visitor to sign in before a new post, and returns to the community', async () => {
   await openApp(home, { signedIn: false })
   await see(newestPost().content_title)
   await tapByLabel('菜单')
@@ -193,97 +219,121 @@ it('asks a visitor to sign in before a like or a new post, and returns to the co
   expect(getLocalItem('loginBack').url).toBe(home)
 })
 
-it("shows the review status of a member's own posts, and deletes them, but no posts that the member only likes", async () => {
-  const [inReview, videoType] = [1, 2]
-  const findOwnPost = (test: (post: Post) => unknown) =>
-    findPost(post => post.member_id === demoMemberId && test(post))
-  await openApp(`${area}/member?member_id=${demoMemberId}`)
+const ownProfile = `${area}/member?member_id=${demoMemberId}`
+const findOwnPost = (test: (post: Post) => unknown) =>
+  findPost(post => post.member_id === demoMemberId && test(post))
+
+it("shows the review status of a member's own posts, and opens unpublished ones", async () => {
+  await openApp(ownProfile)
   for (const text of ['编辑资料', '审核中...', '审核拒绝', '图片不清晰，请重新上传', '强制下架...'])
     await see(text)
   const unpublishedVideo = findOwnPost(
-    ({ status, content_type }) => status && content_type === videoType,
+    ({ status, content_type }) => status !== published && content_type === videoType,
   )
   await tap(unpublishedVideo.content_title)
   await waitForPage(`${area}/video/detail?content_id=${unpublishedVideo.content_id}`)
-  await goBack()
+})
 
+it("deletes a member's own post after a confirmation", async () => {
   const postInReview = findOwnPost(({ status }) => status === inReview)
+  await openApp(ownProfile)
   await tap(await findInCard(postInReview.content_title, '[aria-label=删除]'))
   await tap('确定')
   await see('删除成功')
   await waitUntilGone(postInReview.content_title)
   expect(community.posts).not.toContain(postInReview)
+})
 
+it('offers no deletion of posts that the member only likes', async () => {
+  const likedPost = findPost(({ member_id }) => member_id !== demoMemberId)
+  community.likes = [{ member_id: demoMemberId, content_id: likedPost.content_id }]
+  await openApp(ownProfile)
+  await see('审核拒绝')
   await tap('赞过')
+  await see(likedPost.content_title)
   await waitUntilGone('审核拒绝')
   expect(document.querySelector('[aria-label=删除]')).toBeNull()
 })
 
-it("shows another member's profile, and updates their follower count with the follow button", async () => {
-  const otherMemberId = 2003
+const otherMemberId = 2003
+const otherProfile = `${area}/member?member_id=${otherMemberId}`
+
+it("updates the follower count of another member's profile when the member follows them", async () => {
   const countFollowers = () =>
     community.follows.filter(({ follow_member_id }) => follow_member_id === otherMemberId).length
   community.follows = community.follows.filter(
     ({ member_id, follow_member_id }) =>
       member_id !== demoMemberId || follow_member_id !== otherMemberId,
   )
-  demoMember().intro = '我的简介'
-  await openApp(`${area}/member?member_id=${otherMemberId}`)
-  await see('每天一点小甜')
+  await openApp(otherProfile)
   const followersBefore = countFollowers()
   await see(`${followersBefore}粉丝`)
-  await tap(document.querySelector(`section ${toggleButton}`)!)
+  const followButton = document.querySelector(`section ${toggleButton}`)!
+  await tap(followButton)
   await see(`${followersBefore + 1}粉丝`)
-  // The video below this page reads the change from the storage.
+  // A video on the page below reads the change from the storage.
   expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
-  // The profile does not replace the signed-in member's own data.
+})
+
+it("shows another member's introduction, and keeps the signed-in member's own one in the store", async () => {
+  demoMember().intro = '我的简介'
+  await openApp(otherProfile)
+  await see('每天一点小甜')
   const { useMemberStore } = await import('@/stores/member')
   expect(useMemberStore().info?.intro).toBe('我的简介')
 })
 
 it('reports a profile that does not exist, and opens the community instead', async () => {
-  await openApp(`${area}/member?member_id=1`)
+  const unknownMemberId = 1
+  await openApp(`${area}/member?member_id=${unknownMemberId}`)
   await see('该会员不存在')
   await waitForPage(home)
 })
 
-it('finds followed members by name, and removes unfollowed ones', async () => {
-  const [southWind, forest] = [
-    { id: 2010, name: '南风知我意' },
-    { id: 2004, name: '林间' },
-  ]
-  await openApp(`${area}/follow?status=follow&member_id=${demoMemberId}`)
-  await see('青禾')
-
-  // A member can be unfollowed on their own page.
-  await tap(southWind.name)
-  await see('获赞')
+const listOfFollowed = `${area}/follow?status=follow&member_id=${demoMemberId}`
+async function unfollow() {
   await tap('取消关注')
   await tap('确定')
-  await vi.waitFor(() => expect(isFollowed(demoMemberId, southWind.id)).toBe(false))
+}
+
+it('no longer lists a followed member who was unfollowed on their own page', async () => {
+  const followed = { id: 2010, name: '南风知我意' }
+  await openApp(listOfFollowed)
+  await tap(followed.name)
+  await see('获赞')
+  await unfollow()
+  await vi.waitFor(() => expect(isFollowed(demoMemberId, followed.id)).toBe(false))
   await goBack()
   await see('青禾')
-  await waitUntilGone(southWind.name)
+  await waitUntilGone(followed.name)
+})
 
-  // And in the list, also while it is filtered.
-  await type('请输入搜索关键词', forest.name)
+it('finds a followed member by name, and removes them from the list when they are unfollowed', async () => {
+  const followed = { id: 2004, name: '林间' }
+  await openApp(listOfFollowed)
+  await see('青禾')
+  await type('请输入搜索关键词', followed.name)
   await tapByLabel('搜索')
   await waitUntilGone('青禾')
-  await tap('取消关注')
-  await tap('确定')
-  await waitUntilGone(forest.name)
-  expect(isFollowed(demoMemberId, forest.id)).toBe(false)
+  await unfollow()
+  await waitUntilGone(followed.name)
+  expect(isFollowed(demoMemberId, followed.id)).toBe(false)
+})
 
-  // The other tab starts without the search text.
+it('clears the search text when the member changes from followed members to fans', async () => {
+  await openApp(listOfFollowed)
+  await type('请输入搜索关键词', '林间')
+  await tapByLabel('搜索')
+  await waitUntilGone('青禾')
   await tap('粉丝')
   await vi.waitFor(() => expect(document.querySelector('input')!.value).toBe(''))
 })
 
-it('finds posts by title', async () => {
+it('finds posts by title once the member taps the search button', async () => {
   await openApp(`${area}/search`)
   await see(newestPost().content_title)
   await type('请输入关键字', '戚风')
-  // Text that was not searched for yet does not filter further pages.
+  // The next page of posts is not filtered yet.
   await scrollToEnd()
   await see(laterPost().content_title)
   await tapByLabel('搜索')
@@ -291,10 +341,15 @@ it('finds posts by title', async () => {
   await waitUntilGone(newestPost().content_title)
 })
 
-it('shows the posts of a topic, and finds another topic by its name', async () => {
+it('shows the name of a topic, and the number of its posts', async () => {
   await openApp(`${area}/topic_list?topic_id=1&topic_name=下午茶`)
   await see('欢迎加入下午茶讨论')
-  await see('14篇')
+  await see(`${postsOfTopic(1).length}篇`)
+})
+
+it('finds another topic by its name, and asks for one if the field is empty', async () => {
+  await openApp(`${area}/topic_list?topic_id=1&topic_name=下午茶`)
+  await see('欢迎加入下午茶讨论')
   await type('请输入话题名称', ' ')
   await tapByLabel('搜索')
   await see('请输入话题名称')
@@ -321,16 +376,15 @@ it('sandbox: serves byte ranges of a video, and snapshots of it', async () => {
 
 it("sorts a topic's posts by likes, or by date if the member selects it", async () => {
   const topicId = 1
-  const topicPosts = community.posts.filter(({ topic_ids }) => topic_ids.includes(topicId))
-  const newestPost = topicPosts[0]
-  const popularPost = topicPosts.at(-1)!
+  const newestPost = postsOfTopic(topicId)[0]
+  const popularPost = postsOfTopic(topicId).at(-1)!
   community.likes = [{ member_id: 1002, content_id: popularPost.content_id }]
   const expectFirst = ({ content_title }: typeof newestPost) =>
     vi.waitFor(() =>
       expect(document.querySelector('article')?.textContent).toContain(content_title),
     )
 
-  await openApp(`/addon/sow_community/pages/topic_list?topic_id=${topicId}`)
+  await openApp(`${area}/topic_list?topic_id=${topicId}`)
   await expectFirst(popularPost)
   await tap('最新')
   await expectFirst(newestPost)
