@@ -66,9 +66,10 @@ it('asks before another amount is withdrawn while a withdrawal is unconfirmed', 
   expect(withdrawals.cashOuts).toHaveLength(withdrawalsBefore + 1)
 })
 
-it('pays a merchant again only after a confirmation, also after an app restart', async () => {
+it('pays a merchant again only after a confirmation if the first payment got no response', async () => {
   const balanceBefore = Number(demoMember().balance)
   const amountPaid = () => balanceBefore - Number(demoMember().balance)
+  /** Starts the app with the payment. */
   async function openPayment(money: string) {
     await openApp(
       `/addon/merchant/pages/zhifudingdan/zhifudingdan?money=${money}&merchantMemberId=30101`,
@@ -86,12 +87,13 @@ it('pays a merchant again only after a confirmation, also after an app restart',
   // The payment may have succeeded, so no message may call it failed.
   await waitUntilGone('请求失败')
 
-  // The same amount in another form is the same payment.
+  // After a restart of the app. The same amount in another form is the same payment.
   await openPayment('25.00')
   await tap('确认支付')
   await tap('取消')
   await waitUntilGone('支付中')
   expect(amountPaid()).toBe(25)
+
   await tap('确认支付')
   await tap('仍要提交')
   await waitForPage('/addon/merchant/pages/result/result')
@@ -117,6 +119,7 @@ it('offers the list of works after a picture request without a response, but not
 it('finds a new address that got no response, and passes it to the checkout', async () => {
   const { length: addressesBefore } = addresses.list
   const checkoutPage = '/addon/shop/pages/order/payment'
+  // The checkout stores its goods, and where to return with the address.
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   setSessionItem('selectAddressCallback', { back: checkoutPage, delivery: 'express' })
   await openApp('/app/pages/member/address_edit?source=shop_order_payment')
@@ -193,7 +196,8 @@ it.each([
         setLocalItem(account, '1')
       await openApp('/addon/merchant/pages/fukuan/fukuan?Id=30101')
       await see('付款给商家')
-      await tap('8')
+      const keyOfAmount = '8'
+      await tap(keyOfAmount)
     },
   },
   {

@@ -21,11 +21,19 @@ import {
 
 const oneDay = 24 * 3600_000
 const withdrawalForm = '/app/pages/member/apply_cash_out'
+/** Status of a withdrawal. */
+const underReview = 1
 const commission = () => demoMember().commission
-/** The text of each record on the page. */
+/** Texts of the demo member's payout accounts. The bank card is the default. */
+const bankCard = '招商银行 尾号 6688'
+const otherAccount = '13800138000'
+/** The texts of each record on the page: kind, name, time and amount. */
 const records = () =>
-  [...document.querySelectorAll('.divide-y > div')].map(line =>
-    line.textContent!.replace(/\s+/g, ' ').trim(),
+  [...document.querySelectorAll('.divide-y > div')].map(record =>
+    [...record.querySelectorAll('*')]
+      .filter(element => !element.children.length)
+      .map(element => element.textContent!.trim())
+      .filter(Boolean),
   )
 const expectSelectedAccount = (account: string) =>
   vi.waitFor(() =>
@@ -44,12 +52,12 @@ const ledgerEntry = (id: number, amount: number, time: string, overrides = {}) =
 })
 
 it.each([
-  { amount: '', message: '请输入提现金额' },
-  { amount: '1.234', message: '提现金额格式错误' },
-  { amount: '0', message: '提现金额格式错误' },
-  { amount: '9.99', message: '提现金额小于最低提现金额' },
-  { amount: '120.51', message: '提现金额超出可提现金额' },
-])('rejects a withdrawal of $amount from a balance of 120.50', async ({ amount, message }) => {
+  { problem: 'missing', amount: '', message: '请输入提现金额' },
+  { problem: 'not in whole cents', amount: '1.234', message: '提现金额格式错误' },
+  { problem: 'zero', amount: '0', message: '提现金额格式错误' },
+  { problem: 'less than the minimum of 10', amount: '9.99', message: '提现金额小于最低提现金额' },
+  { problem: 'more than the balance', amount: '120.51', message: '提现金额超出可提现金额' },
+])('rejects a withdrawal whose amount is $problem', async ({ amount, message }) => {
   await openApp(withdrawalForm)
   await see('可提现余额 ￥120.50')
   await type('请输入提现金额', amount)
@@ -83,13 +91,14 @@ async function openWithdrawalOfCommission() {
   await see('356.80')
   const withdrawButton = document.querySelector('.card .van-button')!
   await tap(withdrawButton)
-  await see('招商银行 尾号 6688')
+  await see(bankCard)
 }
 
 it('withdraws all commission, and pays it back when the withdrawal is cancelled', async () => {
   await openWithdrawalOfCommission()
   await tap('全部提现')
-  await see('手续费为￥2.14')
+  const fee = '￥2.14'
+  await see(`手续费为${fee}`)
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
   const cardNumber = withdrawals.payoutAccounts[0].account_no
@@ -97,7 +106,7 @@ it('withdraws all commission, and pays it back when the withdrawal is cancelled'
   expect(withdrawals.cashOuts.at(-1)).toMatchObject({
     account_type: 'commission',
     apply_money: '356.80',
-    status: 1,
+    status: underReview,
   })
   expect(commission()).toBe('0.00')
 
@@ -105,6 +114,7 @@ it('withdraws all commission, and pays it back when the withdrawal is cancelled'
   await tap('确定')
   await see('已取消')
   expect(commission()).toBe('356.80')
+  // The page of the commission lists the repayment.
   await tapByLabel('返回')
   await see('提现取消返还')
 })
@@ -122,22 +132,22 @@ it('offers to withdraw from the balance, even if the default payout account fail
   refuseOnce('firstinfo', '系统繁忙')
   await openApp(withdrawalForm)
   await see('可提现余额 ￥120.50')
-  await see('招商银行 尾号 6688')
+  await see(bankCard)
 })
 
 it('removes a deleted payout account from all pages, even if the server refuses to return an empty list', async () => {
   await openApp(withdrawalForm)
   await tap('管理账户')
-  await tap('尾号 6688')
+  await tap(bankCard)
   await waitForPage('/app/pages/member/account_edit?id=')
   site.refused = 'GET /member/cashout_account'
   await tap('删除')
   await tap('确定')
   await waitForPage('/app/pages/member/account')
-  await waitUntilGone('尾号 6688')
+  await waitUntilGone(bankCard)
   await goBack()
   await waitForPage(withdrawalForm)
-  await waitUntilGone('尾号 6688')
+  await waitUntilGone(bankCard)
 })
 
 async function openWithdrawalRecords() {
@@ -147,21 +157,23 @@ async function openWithdrawalRecords() {
 
 it('keeps the selected payout account while the server refuses to return the list for a moment', async () => {
   await openApp(withdrawalForm)
-  await tap('13800138000')
+  await tap(otherAccount)
+
+  // Each return to the form reloads the list of accounts.
   site.refused = 'GET /member/cashout_account'
   await openWithdrawalRecords()
   await goBack()
-  await waitUntilGone('尾号 6688')
+  await waitUntilGone(bankCard)
   site.refused = ''
   await openWithdrawalRecords()
   await goBack()
-  await see('尾号 6688')
-  await expectSelectedAccount('13800138000')
+  await see(bankCard)
+  await expectSelectedAccount(otherAccount)
 })
 
 it('does not preselect a new payout account if the member selects another one while the list loads', async () => {
   await openApp(withdrawalForm)
-  await see('尾号 6688')
+  await see(bankCard)
   await openWithdrawalRecords()
   // The new account is added on another phone.
   withdrawals.payoutAccounts.push({
@@ -169,12 +181,13 @@ it('does not preselect a new payout account if the member selects another one wh
     account_id: 3,
     account_no: '6222000011112345',
   })
-  const sendRequest = delayRequest('cashout_account')
+  const releaseList = delayRequest('cashout_account')
   await goBack()
-  await tap('13800138000')
-  sendRequest()
-  await see('尾号 2345')
-  await expectSelectedAccount('13800138000')
+  await tap(otherAccount)
+  releaseList()
+  const newAccount = '尾号 2345'
+  await see(newAccount)
+  await expectSelectedAccount(otherAccount)
 })
 
 it('shows a retry button instead of a balance that failed to load', async () => {
@@ -191,7 +204,6 @@ it('shows a retry button instead of a balance that failed to load', async () => 
 })
 
 it('shows a withdrawal as cancelled in the list after it was cancelled on its own page', async () => {
-  const underReview = 1
   Object.assign(withdrawals.cashOuts[0], { status: underReview, account_type: 'money' })
   await openApp('/app/pages/member/cash_out')
   await tap('审核中')
@@ -221,11 +233,16 @@ it('lists income, expenses and withdrawals with their signs', async () => {
   await openApp('/app/pages/member/balance')
   await see('记录3')
   expect(records()).toEqual([
-    '收记录12024-05-03 10:00:00+8.00',
-    '支记录22024-05-02 10:00:000.00',
-    '提记录32024-05-01 10:00:00-100.00',
+    ['收', '记录1', '2024-05-03 10:00:00', '+8.00'],
+    ['支', '记录2', '2024-05-02 10:00:00', '0.00'],
+    ['提', '记录3', '2024-05-01 10:00:00', '-100.00'],
   ])
-  // A list this short needs no mark at its end.
+})
+
+it('does not mark the end of a short list of records', async () => {
+  addIncomeExpenseAndWithdrawal()
+  await openApp('/app/pages/member/balance')
+  await see('记录3')
   await waitUntilGone('没有更多数据了')
 })
 
@@ -234,7 +251,9 @@ it('filters records by income', async () => {
   await openApp('/app/pages/member/balance')
   await see('记录3')
   await tap('收入')
-  await vi.waitFor(() => expect(records()).toEqual(['收记录12024-05-03 10:00:00+8.00']))
+  await vi.waitFor(() =>
+    expect(records()).toEqual([['收', '记录1', '2024-05-03 10:00:00', '+8.00']]),
+  )
 })
 
 it('filters records by the current day in China, even abroad and after midnight', async () => {
@@ -300,8 +319,7 @@ it.each([
   ledger.changes = [ledgerEntry(1, amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note })]
   await openApp('/app/pages/member/gold_beans')
   await see(note)
-  const [, amountAfterNote] = records()[0].split(note)
-  expect(amountAfterNote).toBe(shownAmount)
+  expect(records()[0].at(-1)).toBe(shownAmount)
 })
 
 it('leads from the member centre to the points and their tasks', async () => {

@@ -54,7 +54,8 @@ it.each([
     },
     async expectChange() {
       await waitForPage('/app/pages/verify/detail')
-      expect(verification.tickets[0].is_used).toBe(1)
+      const isUsed = 1
+      expect(verification.tickets[0].is_used).toBe(isUsed)
     },
   },
   {
@@ -192,6 +193,8 @@ it('updates the comment count on the card of a post after a comment on its own p
   await expectCount(countBefore + 1)
 })
 
+/** Waits until the page of the member's own post has loaded. */
+const waitForOwnPost = () => see('管理')
 /** Finds a published picture post of the demo member. */
 const findOwnPost = () =>
   community.posts.find(
@@ -210,8 +213,8 @@ it('updates the 发现 feed after a post was liked on its own page', async () =>
   const wasLiked = await isLiked()
   await tap(content_title)
   await waitForPage('/addon/sow_community/pages/image/detail')
-  await see('管理')
-  const likeButton = [...document.querySelectorAll('footer [aria-pressed]')].at(-1)!
+  await waitForOwnPost()
+  const likeButton = '赞('
   await tap(likeButton)
   await goBack()
   await vi.waitFor(async () => expect(await isLiked()).toBe(!wasLiked))
