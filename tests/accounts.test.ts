@@ -90,20 +90,30 @@ it("signs in by user name once the agreements are accepted, and deletes the prev
   expect(storedSession()).toEqual({ ...otherMember, planetId: null })
 })
 
-it('offers registration for an unknown phone number, and signs the new member in', async () => {
+it('reports a missing phone number at the sign-in by code', async () => {
   await openAsVisitor('/app/pages/auth/login?type=mobile')
   await type('请输入手机验证码', '1234')
   await submitForm('登录')
   await see('请输入手机号码')
-  await type('请输入手机号码', unknownPhone)
-  await submitForm('登录')
+})
 
-  // The registration form contains the phone number. It sends a code only after consent.
-  await tap('前往注册')
-  await waitForPage(`/app/pages/auth/register?type=mobile&mobile=${unknownPhone}`)
-  await type('请输入手机验证码', '1234')
+const registrationByPhone = `/app/pages/auth/register?type=mobile&mobile=${unknownPhone}`
+
+it('sends no code for a registration before the visitor has accepted the agreements', async () => {
+  await openAsVisitor(registrationByPhone)
   await tap('获取验证码')
   await see('请先阅读并同意协议')
+})
+
+it('offers registration for an unknown phone number, and signs the new member in', async () => {
+  await openAsVisitor('/app/pages/auth/login?type=mobile')
+  await type('请输入手机验证码', '1234')
+  await type('请输入手机号码', unknownPhone)
+  await submitForm('登录')
+  await tap('前往注册')
+  await waitForPage(registrationByPhone)
+
+  await type('请输入手机验证码', '1234')
   await tap('我已阅读并同意')
   await requestSmsCode()
   await submitForm('注册')
@@ -168,31 +178,52 @@ const authorisationCode = planetCodes[subAccount.planetId]
 /** The page that a host app opens to sign the sub-account in. */
 const authorisationPage = `/addon/authorization/pages/authorization/index?planet_id=${subAccount.planetId}&auth_code=${authorisationCode}`
 
-it("signs in the member whom a host app has authorised after a confirmation, and deletes the previous member's data", async () => {
-  const previousInviter = 88
-  setLocalItem('pid', previousInviter)
-  setLocalItem('privacy_consent', '1')
+/** Opens the page as the demo member, and accepts the sign-in of the sub-account. */
+async function acceptAuthorisation() {
+  await openApp(authorisationPage)
+  await tap('我已仔细阅读并同意')
+  await tap('星球授权登录')
+}
+const confirmationQuestion = '该授权属于会员 138****8000，是否以该会员的身份登录？'
+
+it('requires consent to the agreements before a host app can sign a member in', async () => {
   await openApp(authorisationPage)
   await tap('星球授权登录')
   await see('请阅读并同意协议')
-  await tap('我已仔细阅读并同意')
-  await tap('星球授权登录')
-
-  // Another member is signed in, so the change needs a confirmation.
-  await see('该授权属于会员 138****8000，是否以该会员的身份登录？')
   expect(storedSession().memberId).toBe(demoMemberId)
-  expect(getLocalItem('pid')).toBe(previousInviter)
+})
 
-  // Delay the member's record. The sign-in must not wait for it, because the storage was cleared
-  // and there is no previous member to compare with.
-  delayRequest('member/member')
+it('asks for a confirmation before a host app replaces the signed-in member', async () => {
+  const ownInviter = 88
+  setLocalItem('pid', ownInviter)
+  await acceptAuthorisation()
+  await see(confirmationQuestion)
+  expect(storedSession().memberId).toBe(demoMemberId)
+  expect(getLocalItem('pid')).toBe(ownInviter)
+})
+
+it("signs in the member whom a host app has authorised, and deletes the previous member's data", async () => {
+  const [previousInviter, hasAgreed] = [88, '1']
+  setLocalItem('pid', previousInviter)
+  setLocalItem('privacy_consent', hasAgreed)
+  await acceptAuthorisation()
+  await see(confirmationQuestion)
   await tap('确定')
-  await vi.waitFor(() => expect(storedSession().memberId).toBe(subAccount.memberId), 4000)
   await waitForPage('/addon/shop/pages/goods/cart')
   expect(storedSession()).toEqual(subAccount)
-  // The stored inviter belongs to the previous member, but the consent to this phone.
   expect(getLocalItem('pid')).toBeNull()
-  expect(getLocalItem('privacy_consent')).toBe('1')
+  // This consent was given on this phone, whoever is signed in.
+  expect(getLocalItem('privacy_consent')).toBe(hasAgreed)
+})
+
+it("does not wait for the member's record when a host app signs a member in", async () => {
+  await acceptAuthorisation()
+  await see(confirmationQuestion)
+  // This request never gets a response. A sign-in that waited for it would take 15 seconds.
+  delayRequest('member/member')
+  await tap('确定')
+  await waitForPage('/addon/shop/pages/goods/cart')
+  expect(storedSession()).toEqual(subAccount)
 })
 
 it('changes neither the member nor their data if the authorisation code of a host app was already used', async () => {
@@ -200,16 +231,14 @@ it('changes neither the member nor their data if the authorisation code of a hos
   setLocalItem('pid', ownInviter)
   // The server deletes used codes.
   delete planetCodes[subAccount.planetId]
-  await openApp(authorisationPage)
-  await tap('我已仔细阅读并同意')
-  await tap('星球授权登录')
+  await acceptAuthorisation()
   await see('授权码无效或已使用')
   expect(storedSession().memberId).toBe(demoMemberId)
   expect(getLocalItem('pid')).toBe(ownInviter)
 })
 
 it('signs out on demand', async () => {
-  await openApp(`${settingsPage}?isReturn=true`)
+  await openApp(settingsPage)
   await tap('退出登录')
   await waitForPage(signInPage)
   expect(getLocalItem('wapToken')).toBeNull()
@@ -257,13 +286,13 @@ it('asks a member whose session has ended to sign in before binding a phone numb
   expect(memberByMobile(unknownPhone)).toBeUndefined()
 })
 
-it("requires consent to the agreements if the shop's login settings fail to load", async () => {
+it('requires consent to the agreements even if the settings of the sign-in fail to load', async () => {
   refuseOnce(endpoints.loginConfig, '繁忙')
   await openAsVisitor(signInPage)
+  await see('我已阅读并同意')
   await type('请输入手机号', demoPhone)
   await tap('下一步')
   await see('请先阅读并同意用户协议和隐私协议')
-  await see('我已阅读并同意')
 })
 
 it('lets main accounts reset both passwords, and other accounts only the payment password', async () => {
@@ -281,13 +310,15 @@ it('turns the professional mode off in the settings', async () => {
   setLocalItem('pro_type', on)
   await openApp(settingsPage)
   await see('重置支付密码')
-  const professionalModeSwitch = document.querySelector('[aria-label=岚栖Pro][aria-checked=true]')!
+  const professionalModeSwitch = document.querySelector('[aria-label=岚栖Pro]')!
+  expect(professionalModeSwitch.getAttribute('aria-checked')).toBe('true')
   await tap(professionalModeSwitch)
   expect(getLocalItem('pro_type')).toBe(off)
 })
 
-it('returns to the member tab from settings that were opened with isReturn', async () => {
-  await openApp(`${settingsPage}?isReturn=true`)
+it('returns from the settings to the member tab if they were opened from the community', async () => {
+  const linkInCommunity = `${settingsPage}?isReturn=true`
+  await openApp(linkInCommunity)
   await see('重置支付密码')
   await tapByLabel('返回')
   await waitForPage(memberTab)

@@ -32,7 +32,7 @@ const searchPage = '/addon/shop/pages/goods/search'
 const searchHistory = () => getLocalItem('goodsSearchHistory')
 const submitSearch = () => tap(document.querySelector('form > button')!)
 
-it('searches for the entered text, and moves it to the end of the history', async () => {
+it('searches for the entered text, and moves it to the end of the history without the spaces around it', async () => {
   setLocalItem('goodsSearchHistory', ['草莓', '耳机'])
   await openApp(searchPage, { signedIn: false })
   await type('云雾绿茶', ' 草莓 ')
@@ -91,34 +91,38 @@ it('lists only goods that a coupon is valid for', async () => {
 
 it.each([
   {
+    layout: 'main categories and their goods',
     settings: { level: 1, template: 'style-1' },
-    query: 'category_id=',
+    category: '',
     shown: ['女装', '法式碎花连衣裙'],
     hidden: ['鞋包'],
   },
   {
+    layout: 'subcategories above the goods, with the mattresses of the link',
     settings: { level: 2, template: 'style-1' },
-    query: 'category_id=511',
+    category: '511',
     shown: ['厨房', '床垫', '天然乳胶床垫'],
     hidden: ['香薰蜡烛'],
   },
   {
+    layout: 'subcategories beside the goods, with the electronics of the link',
     settings: { level: 2, template: 'style-2' },
-    query: 'category_id=6',
+    category: '6',
     shown: ['影音', '无线降噪头戴耳机'],
     hidden: [],
   },
   {
+    layout: 'only the title, as this layout does not exist',
     settings: { level: 1, template: 'style-2' },
-    query: '',
+    category: '',
     shown: ['全部分类'],
     hidden: ['女装'],
   },
 ])(
-  "shows categories in the shop's configured layout: $settings, $query",
-  async ({ settings, query, shown, hidden }) => {
+  'shows the categories in the layout that the shop has configured: $layout',
+  async ({ settings, category, shown, hidden }) => {
     Object.assign(listSettings.category, settings)
-    await openApp(`/addon/shop/pages/goods/category?${query}`)
+    await openApp(`/addon/shop/pages/goods/category?category_id=${category}`)
     for (const text of shown) await see(text)
     for (const text of hidden) await waitUntilGone(text)
   },
@@ -141,12 +145,17 @@ it('loads further favourites at the end of the list', async () => {
   await see('共25件商品')
 })
 
-it('removes the selected favourites, and asks for a selection if there is none', async () => {
-  const { length: favouritesBefore } = favourites.list
+it('asks for a selection before favourites are removed', async () => {
   await openApp('/addon/shop/pages/goods/collect')
   await tap('管理')
   await tap('取消收藏')
   await see('请先选择收藏的商品')
+})
+
+it('removes the selected favourites, and ends their selection', async () => {
+  const { length: favouritesBefore } = favourites.list
+  await openApp('/addon/shop/pages/goods/collect')
+  await tap('管理')
   await tapByLabel('智能运动手表')
   await tapByLabel('复古胶片相机')
   await tap('取消收藏')
@@ -154,7 +163,7 @@ it('removes the selected favourites, and asks for a selection if there is none',
   await waitUntilGone('智能运动手表')
   expect(favourites.list).toHaveLength(favouritesBefore - 2)
 
-  // The removed goods are no longer selected.
+  // Nothing is selected any more.
   await tap('取消收藏')
   await see('请先选择收藏的商品')
 })
@@ -170,6 +179,7 @@ it('no longer lists a favourite that was removed on its goods page', async () =>
 
 const [latestDay, middleDay, firstDay] = ['2024-05-02', '2024-05-01', '2024-04-30']
 const latestGoods = 101
+const [historySize, loadedSize] = [13, 10]
 /**
  * Opens a browsing history of 1 item on the latest day, 11 on the middle day and 1 on the first day,
  * to select items. The app has loaded the first 10.
@@ -188,14 +198,15 @@ async function editBrowsingHistory() {
     makeVisit(120, `${firstDay} 08:00:00`),
   ]
   await openApp('/addon/shop/pages/goods/browse')
-  await see('共13条')
+  await see(`共${historySize}条`)
   await tap('管理')
 }
 
-it('selects only the loaded part of the browsing history, so that a day with further goods is not selected', async () => {
+it('selects only the loaded goods of the browsing history with 全选, and thus no day of which goods are missing', async () => {
   await editBrowsingHistory()
   await tap('全选')
-  await see('已选10件宝贝')
+  // Two goods of the middle day and one of the first day are not loaded yet.
+  await see(`已选${loadedSize}件宝贝`)
   await scrollToEnd()
   await see(firstDay)
   const isDaySelected = (day: string) => findByLabel(day).getAttribute('aria-checked')
@@ -208,7 +219,9 @@ it('lists each day of the browsing history once, and selects or deselects all it
   await editBrowsingHistory()
   await scrollToEnd()
   await see(firstDay)
-  expect(document.querySelectorAll('section.card h2')).toHaveLength(3)
+  const dayHeadings = [...document.querySelectorAll('section.card h2')]
+  expect(dayHeadings).toHaveLength([latestDay, middleDay, firstDay].length)
+
   await tapByLabel(middleDay)
   await see('已选11件宝贝')
   await tapByLabel(middleDay)
@@ -231,7 +244,7 @@ it('clears only the loaded part of the browsing history', async () => {
   await editBrowsingHistory()
   await tapByLabel('选择商品')
   await tap('一键清空宝贝足迹')
-  await see('共3条')
+  await see(`共${historySize - loadedSize}条`)
 })
 
 // ---- offers ----
@@ -263,15 +276,38 @@ it.each([
   },
 )
 
-it('opens discounted goods, and shows why goods of a coming sale cannot be bought', async () => {
-  await openApp('/addon/shop/pages/discount/list')
-  await tap('零食节')
+it('does not open the goods of a sale that has not started', async () => {
+  const salesPage = '/addon/shop/pages/discount/list'
+  await openApp(salesPage)
+  const openComingSale = () => tap('零食节')
+  await openComingSale()
   await tap('草莓味软糖礼盒')
   await see('活动未开始')
-  await tap('今日疯抢')
+  expect(currentPage()).toBe(salesPage)
+})
+
+it('opens the goods of a current sale at their discount', async () => {
+  await openApp('/addon/shop/pages/discount/list')
   await tap('便携蓝牙音箱')
   await waitForPage('/addon/shop/pages/goods/detail?sku_id=1070&type=discount')
 })
+
+/** Sets the first field with this name in the server's responses to null. */
+function removeFirstFromResponses(field: string) {
+  const server = fetch
+  let isRemoved = false
+  function removeOnce(key: string, value: unknown) {
+    if (key !== field || isRemoved) return value
+    isRemoved = true
+    return null
+  }
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const response = await server(url, init)
+    const text = await response.text()
+    if (!text.includes(field)) return new Response(text)
+    return new Response(JSON.stringify(JSON.parse(text, removeOnce)))
+  })
+}
 
 it.each([
   { page: '/addon/shop/pages/discount/list', part: 'goodsSku', nextRow: '便携蓝牙音箱' },
@@ -279,20 +315,8 @@ it.each([
 ])(
   'hides only the row whose $part is missing, and logs the error: $page',
   async ({ page, part, nextRow }) => {
-    const server = fetch
     const logError = vi.spyOn(console, 'error').mockReturnValue()
-    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-      const response = await server(url, init)
-      const text = await response.text()
-      if (!text.includes(part)) return new Response(text)
-      let isRemoved = false
-      const removeFirstPart = (key: string, value: unknown) => {
-        if (key !== part || isRemoved) return value
-        isRemoved = true
-        return null
-      }
-      return new Response(JSON.stringify(JSON.parse(text, removeFirstPart)))
-    })
+    removeFirstFromResponses(part)
     await openApp(page)
     await see(nextRow)
     expect(logError).toHaveBeenCalledOnce()
@@ -308,21 +332,27 @@ it('counts down to the end of a newcomer offer, and stops at zero', async () => 
   vi.advanceTimersByTime(2 * oneDay * 1000)
   await see('距结束还有：00时00分00秒')
   vi.useRealTimers()
+})
+
+it('opens goods of the newcomer offer at their newcomer price', async () => {
+  await openApp('/addon/shop/pages/newcomer/list')
   await tap('山泉纯牛奶')
   await waitForPage('/addon/shop/pages/goods/detail?sku_id=1040&type=newcomer_discount')
 })
 
-it('offers the way to the home page if the newcomer offer is closed', async () => {
+it('offers a link to the home tab if the newcomer offer is closed', async () => {
+  const homeTab = '/addon/shop/pages/goods/cart'
   newcomers.active_status = 'close'
   await openApp('/addon/shop/pages/newcomer/list')
   await see('活动未开启')
   await tap('去逛逛')
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(homeTab)
 })
 
 // ---- blocks ----
 
 const milkSku = 1040
+const newcomerPriceOfMilk = '￥19.90'
 const makeNewcomerBlock = (style: string) => ({
   componentName: 'ShopNewcomer',
   style: { value: style },
@@ -342,30 +372,40 @@ it.each([
   { style: 'style-2', hoursLeft: 51, shown: '倒计时 2天03时04分' },
   { style: 'style-4', hoursLeft: -1, shown: '活动已结束' },
 ])(
-  'shows the selected goods and the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
+  'shows the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
   async ({ style, hoursLeft, shown }) => {
     endNewcomerOfferIn(hoursLeft * oneHour + 4 * oneMinute + 30)
-    const goodsRequests = recordRequests('newcomer/goods/components')
     await openPageWith(makeNewcomerBlock(style))
-    await see('￥19.90')
-    expect(goodsRequests[0].url).toContain(`limit=&sku_ids[0]=${milkSku}`)
+    await see(newcomerPriceOfMilk)
     await see(shown)
   },
 )
 
-it('shows a visitor the selected goods of a newcomer block, but no remaining time', async () => {
-  const goodsRequests = recordRequests('newcomer/goods/components')
+it.each([
+  { viewer: 'a member', signedIn: true },
+  { viewer: 'a visitor', signedIn: false },
+])(
+  'loads only the goods that were selected for a newcomer block: $viewer',
+  async ({ signedIn }) => {
+    const goodsRequests = recordRequests('newcomer/goods/components')
+    await openPageWith(makeNewcomerBlock('style-1'), { signedIn })
+    await see(newcomerPriceOfMilk)
+    expect(goodsRequests).toHaveLength(1)
+    expect(goodsRequests[0].url).toContain(`limit=&sku_ids[0]=${milkSku}`)
+  },
+)
+
+it('shows a visitor no remaining time in a newcomer block', async () => {
   endNewcomerOfferIn(oneDay)
   await openPageWith(makeNewcomerBlock('style-3'), { signedIn: false })
-  await see('￥19.90')
-  expect(goodsRequests[0].url).toContain(`limit=&sku_ids[0]=${milkSku}`)
+  await see(newcomerPriceOfMilk)
   expect(findByLabel('新人专享').textContent!.trim()).toBe('')
 })
 
 it("shows the remaining time of a member's newcomer offer after the sign-in", async () => {
   endNewcomerOfferIn(oneHour + 30)
   await openPageWith({ componentName: 'ShopNewcomer' }, { signedIn: false })
-  await see('￥19.90')
+  await see(newcomerPriceOfMilk)
   await openSignIn()
   await signInByHand()
   await see('距结束还有 01:00:')
