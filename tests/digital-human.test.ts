@@ -41,14 +41,17 @@ vi.mock('@/platform/wechat', async original => ({
     sandbox.request(`/wechat/${prepayid}`, { method: 'POST' }),
 }))
 
-const makeFile = (name: string, size: number) =>
-  Object.defineProperty(new File(['x'], name), 'size', { value: size })
 const megabyte = 1024 * 1024
 const largestVideo = 100 * megabyte
+/** Makes the file picker return this video. */
+function provideVideo(name: string, { size = megabyte, seconds = 20 } = {}) {
+  phone.pickedFile = Object.defineProperty(new File(['x'], name), 'size', { value: size })
+  phone.videoSeconds = seconds
+}
 const shownVideo = () => document.querySelector('video')?.src
-async function recordVoice() {
-  await tapByLabel('开始录音')
-  await tapByLabel('停止录音')
+async function waitForUpload(name: string) {
+  await vi.waitFor(() => expect(shownVideo()).toBe(`blob:${name}`))
+  await waitUntilGone('上传中')
 }
 async function tapTwice(text: string) {
   const target = await see(text)
@@ -56,109 +59,189 @@ async function tapTwice(text: string) {
   await tap(target)
 }
 
-it('rejects unsuitable videos, clones an avatar only from the displayed video, and follows its progress', async () => {
-  const price = 50
-  const pointsBefore = digitalHumans.points[demoMemberId]
-  const { length: avatarsBefore } = digitalHumans.avatars
+// ---- avatars ----
+
+async function openAvatarForm() {
   await openApp(`${area}/clone/video`)
-  await tap('开始克隆')
-  await see('请同意用户协议')
-  await tap('关闭')
+  await see('开始克隆')
+}
+async function acceptAvatarAgreement() {
   await tap(document.querySelector('.van-checkbox')!)
   await see('授权范围')
   await tap('关闭')
-
-  for (const { size, seconds, message } of [
-    { size: largestVideo + 1, seconds: 20, message: '视频不能超过100M' },
-    { size: megabyte, seconds: 14.9, message: '视频时长不能小于15秒' },
-    { size: megabyte, seconds: 0, message: '视频资源异常,请重新选择!' },
-  ]) {
-    phone.pickedFile = makeFile('unfit.mp4', size)
-    phone.videoSeconds = seconds
-    await tapByLabel('上传视频')
-    await see(message)
-  }
-  expect(shownVideo()).toBeUndefined()
-
-  phone.pickedFile = makeFile('first.mp4', largestVideo)
-  phone.videoSeconds = 15
+}
+/** Opens the form with the title 我的分身 and an uploaded video. Only the model is missing. */
+async function fillAvatarForm(videoName: string) {
+  await openAvatarForm()
+  await acceptAvatarAgreement()
+  provideVideo(videoName)
   await tapByLabel('上传视频')
-  await vi.waitFor(() => expect(shownVideo()).toBe('blob:first.mp4'))
-  await waitUntilGone('上传中')
-
-  // The upload of the second video fails, so it must not be replaced by the first one.
-  phone.pickedFile = makeFile('second.mp4', megabyte)
-  refuseOnce('file/video', '存储空间不足')
-  await tap('重新上传')
-  await see('存储空间不足')
+  await waitForUpload(videoName)
   await type('请输入克隆标题', '我的分身')
+}
+
+it('asks the member to accept the agreement before cloning an avatar', async () => {
+  await openAvatarForm()
+  await tap('开始克隆')
+  await see('请同意用户协议')
+  await see('授权范围')
+})
+
+it.each([
+  { problem: 'is too large', size: largestVideo + 1, seconds: 20, message: '视频不能超过100M' },
+  { problem: 'is too short', size: megabyte, seconds: 14.9, message: '视频时长不能小于15秒' },
+  {
+    problem: 'cannot be played',
+    size: megabyte,
+    seconds: 0,
+    message: '视频资源异常,请重新选择!',
+  },
+])('rejects a video that $problem', async ({ size, seconds, message }) => {
+  await openAvatarForm()
+  await acceptAvatarAgreement()
+  provideVideo('unfit.mp4', { size, seconds })
+  await tapByLabel('上传视频')
+  await see(message)
+  expect(shownVideo()).toBeUndefined()
+})
+
+it('accepts a video of exactly 100 MB and 15 seconds', async () => {
+  await openAvatarForm()
+  await acceptAvatarAgreement()
+  provideVideo('limit.mp4', { size: largestVideo, seconds: 15 })
+  await tapByLabel('上传视频')
+  await waitForUpload('limit.mp4')
+})
+
+it('requires a model for an avatar, and shows the price of the selected model', async () => {
+  await fillAvatarForm('me.mp4')
   await tap('开始克隆')
   await see('请选择训练模式')
   await tap('商业版Pro')
-  await tap(`开始克隆 ${price}点/次`)
-  await see('视频上传失败')
+  await see(`开始克隆 ${digitalHumans.settings.kd_am_pro}点/次`)
+})
 
-  phone.pickedFile = makeFile('third.mp4', megabyte)
+it('does not clone the previous video if the upload of its replacement fails', async () => {
+  const { length: avatarsBefore } = digitalHumans.avatars
+  await fillAvatarForm('first.mp4')
+  await tap('商业版Pro')
+  provideVideo('second.mp4')
+  refuseOnce('file/video', '存储空间不足')
   await tap('重新上传')
-  await vi.waitFor(() => expect(shownVideo()).toBe('blob:third.mp4'))
-  await waitUntilGone('上传中')
+  await see('存储空间不足')
+  await tap('开始克隆')
+  await see('视频上传失败')
+  expect(digitalHumans.avatars).toHaveLength(avatarsBefore)
+})
+
+it('clones an avatar from the video that replaced the first one, and charges once on a double tap', async () => {
+  const pointsBefore = digitalHumans.points[demoMemberId]
+  const { length: avatarsBefore } = digitalHumans.avatars
+  await fillAvatarForm('first.mp4')
+  await tap('商业版Pro')
+  provideVideo('second.mp4')
+  await tap('重新上传')
+  await waitForUpload('second.mp4')
   await tapTwice('开始克隆')
   await see('前往视频合成')
   expect(digitalHumans.avatars).toHaveLength(avatarsBefore + 1)
-  const [avatar] = digitalHumans.avatars
-  expect(avatar.file_url).toContain('third.mp4')
-  expect(digitalHumans.points[demoMemberId]).toBe(pointsBefore - price)
+  expect(digitalHumans.avatars[0].file_url).toContain('second.mp4')
+  expect(digitalHumans.points[demoMemberId]).toBe(pointsBefore - digitalHumans.settings.kd_am_pro)
+})
 
-  // The notice about an unfinished avatar must disappear if cloning has failed.
+/** Clones the avatar 我的分身, and opens the page for videos while it is unfinished. */
+async function openVideoPageWithNewAvatar() {
+  await fillAvatarForm('me.mp4')
+  await tap('商业版Pro')
+  await tap('开始克隆')
+  await see('前往视频合成')
+  const [avatar] = digitalHumans.avatars
   const farFuture = Date.now() * 2
-  avatar.due = farFuture
+  Object.assign(avatar, { current_status: 'pending', due: farFuture })
   await tap('前往视频合成')
   await see('新形象尚未克隆完成')
+  return avatar
+}
+
+it('hides the notice about an unfinished avatar once cloning has failed', async () => {
+  const avatar = await openVideoPageWithNewAvatar()
   await tap('查看我的形象')
   await see('我的分身')
   avatar.current_status = 'failed'
   await goBack()
   await waitUntilGone('新形象尚未克隆完成')
+})
 
-  // Once it is finished, the new avatar is selected.
-  Object.assign(avatar, { current_status: 'pending', due: 1 })
-  await tap('商业版Pro')
+it('selects a new avatar for the next video once it is finished', async () => {
+  const avatar = await openVideoPageWithNewAvatar()
+  avatar.due = Date.now()
+  const reloadAvatars = () => tap('商业版Pro')
+  await reloadAvatars()
   await vi.waitFor(async () =>
     expect((await see('我的分身')).closest('[aria-selected=true]')).not.toBeNull(),
   )
 })
 
-it('clones a voice from a recording, and keeps the recording until it has been uploaded', async () => {
+// ---- voices ----
+
+it('offers to clone a voice if the member has none of the selected model', async () => {
   digitalHumans.voices = digitalHumans.voices.filter(({ model }) => model !== 'Pro')
-  const { length: voicesBefore } = digitalHumans.voices
   await openApp(`${area}/assets/index?id=3`)
   await tap('极速版')
   await see('您还没有极速版声音资产')
   await tap('去克隆声音')
+  await waitForPage(`${area}/clone/voice`)
+})
+
+async function openVoiceForm() {
+  await openApp(`${area}/clone/voice`)
   await tap('高仿真克隆')
   await waitForPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
+}
+/** Records a voice. The file may arrive later. */
+async function recordVoice(file: Promise<unknown>) {
+  phone.recording = file
+  await tapByLabel('开始录音')
+  await tapByLabel('停止录音')
+}
+const recordingOf = (name: string) => ({ file: new File(['x'], name), url: `blob:${name}` })
 
-  // The file of a cancelled recording arrives late, and is ignored.
+it('ignores the file of a cancelled recording that arrives late', async () => {
+  await openVoiceForm()
   let finishCancelledRecording!: (recording: unknown) => void
-  phone.recording = new Promise(resolve => (finishCancelledRecording = resolve))
-  await recordVoice()
+  await recordVoice(new Promise(resolve => (finishCancelledRecording = resolve)))
   await tap('完成')
   await tap('取消')
-  finishCancelledRecording({ file: new File(['x'], 'old.mp3'), url: 'blob:old' })
+  finishCancelledRecording(recordingOf('cancelled.mp3'))
 
-  // A refused upload keeps the recording, and so does an attempt to leave the page.
-  phone.recording = Promise.resolve({ file: new File(['x'], 'new.mp3'), url: 'blob:new' })
-  await recordVoice()
+  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
+  await tap('完成')
+  await see('new.mp3')
+  await waitUntilGone('cancelled.mp3')
+})
+
+it('keeps a recording if its upload fails and if the member almost leaves the page', async () => {
+  await openVoiceForm()
+  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
   refuseOnce('voice_upload', '网络繁忙')
   await tap('完成')
   await see('网络繁忙')
   await goBack()
   await tap('继续填写')
+
   await tap('完成')
   await see('new.mp3')
   await goBack()
   await tap('继续填写')
+  await see('new.mp3')
+})
 
+it('clones a voice from a recording after the agreement is accepted, and only once on a double tap', async () => {
+  const { length: voicesBefore } = digitalHumans.voices
+  await openVoiceForm()
+  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
+  await tap('完成')
+  await see('new.mp3')
   await type('请输入声音克隆标题', '录音的声音')
   await tap('开始克隆 30点/1次')
   await see('请先勾选协议')
@@ -168,19 +251,16 @@ it('clones a voice from a recording, and keeps the recording until it has been u
   await tap('确定')
   await waitForPage(`${area}/clone/voice`)
   expect(digitalHumans.voices).toHaveLength(voicesBefore + 1)
-  const [voice] = digitalHumans.voices
-  expect(voice).toMatchObject({ title: '录音的声音', model: 'VPro', shenhe: 1 })
-
-  // A tap on the selected tab reloads the voices.
-  await goBack()
-  await see('录音的声音')
-  voice.status = 'failed'
-  await tap(document.querySelector('header [role=tablist]:last-child [aria-selected=true]')!)
-  await see('已失败')
+  const inReview = 1
+  expect(digitalHumans.voices[0]).toMatchObject({
+    title: '录音的声音',
+    model: 'VPro',
+    shenhe: inReview,
+  })
 })
 
-it('offers the new voice if the cloning request got no response, and a new attempt after cloning has failed', async () => {
-  await openApp(`${area}/clone/voice_submit?type=3D&detuct=15`)
+it('shows a new voice although the response to the cloning request was lost', async () => {
+  await openVoiceForm()
   await type('请输入声音克隆标题', '没有答复的声音')
   phone.pickedFile = new File(['x'], 'mine.mp3')
   await tap('选择文件上传')
@@ -191,59 +271,95 @@ it('offers the new voice if the cloning request got no response, and a new attem
   await tap('同意并克隆')
   await tap('去查看')
   await see('没有答复的声音')
+})
 
-  // While the only voice is being cloned, the page for voice-overs shows the progress.
-  const [newVoice, ...otherVoices] = digitalHumans.voices
-  const pendingVoice = { ...newVoice, _id: undefined, status: 'pending' }
+it('shows the progress of the only voice, and offers to clone another one after it has failed', async () => {
+  const pendingVoice = digitalHumans.voices.find(({ status }) => status === 'pending')!
   digitalHumans.voices = [pendingVoice]
   await openApp(`${area}/merge/voice`)
   await tap('查看克隆进度')
   await see('克隆中')
-  digitalHumans.voices[0].status = 'failed'
+  pendingVoice.status = 'failed'
   await goBack()
   await see('立即复刻声音')
-  digitalHumans.voices = otherVoices
 })
 
-it('lists avatars and voices by model with their status, and deletes only the selected one', async () => {
-  digitalHumans.settings.avatar_model_pro = 0
-  const { length: avatarsBefore } = digitalHumans.avatars
-  const { length: voicesBefore } = digitalHumans.voices
+// ---- assets ----
+
+it.each([
+  {
+    kind: 'avatar',
+    tab: '我的形象',
+    statuses: ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜'],
+  },
+  {
+    kind: 'voice',
+    tab: '我的音色',
+    statuses: ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败'],
+  },
+])('shows the status of each $kind, or why it was rejected', async ({ tab, statuses }) => {
   await openApp(`${area}/assets/index`)
-  for (const status of ['克隆中', '管理员审核中', '未识别到清晰的正脸', '视频中有多人出镜'])
-    await see(status)
-  await waitUntilGone('商业版Pro')
+  await tap(tab)
+  for (const status of statuses) await see(status)
+})
+
+it('deletes only the selected avatar', async () => {
+  const avatarsBefore = [...digitalHumans.avatars]
+  await openApp(`${area}/assets/index`)
   await tapByLabel('更多：带货达人')
   await tap('删除')
   await see('是否删除该视频？')
   await tap('确定')
   await see('删除成功')
   await waitUntilGone('带货达人')
-  expect(digitalHumans.avatars).toHaveLength(avatarsBefore - 1)
+  expect(digitalHumans.avatars).toEqual(avatarsBefore.filter(({ title }) => title !== '带货达人'))
+})
 
-  await tap('我的音色')
-  for (const status of ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败'])
-    await see(status)
-  await waitUntilGone('品牌主播')
+it('deletes only the selected voice', async () => {
+  const voicesBefore = [...digitalHumans.voices]
+  await openApp(`${area}/assets/index?id=3`)
   await tap('精品版')
   await see('英文旁白')
   await tap('删除')
   await tap('确定')
   await see('您还没有精品版声音资产')
-  expect(digitalHumans.voices).toHaveLength(voicesBefore - 1)
-
-  await tap('资产市场')
-  await see('正在加班加点研发中')
-  expect(digitalHumans.avatars.some(({ title }) => title === '带货达人')).toBe(false)
-  expect(digitalHumans.voices.some(({ title }) => title === '英文旁白')).toBe(false)
+  expect(digitalHumans.voices).toEqual(voicesBefore.filter(({ title }) => title !== '英文旁白'))
 })
 
-it('reloads models and points that failed to load, on demand', async () => {
+it('reloads the voices when the member taps the selected model again', async () => {
+  await openApp(`${area}/assets/index?id=3`)
+  await tap('精品版')
+  await see('英文旁白')
+  await waitUntilGone('已失败')
+  digitalHumans.voices.find(({ title }) => title === '英文旁白')!.status = 'failed'
+  const modelTabs = document.querySelector('header [role=tablist]:last-child')!
+  await tap(modelTabs.querySelector('[aria-selected=true]')!)
+  await see('已失败')
+})
+
+it('offers no avatars of a model that is turned off', async () => {
+  digitalHumans.settings.avatar_model_pro = 0
+  await openApp(`${area}/assets/index`)
+  await see('带货达人')
+  await waitUntilGone('商业版Pro')
+})
+
+it('shows that the market for avatars and voices has not opened yet', async () => {
+  await openApp(`${area}/assets/index`)
+  await tap('资产市场')
+  await see('正在加班加点研发中')
+})
+
+it('loads the models again when the member taps the error', async () => {
   refuseOnce('voice_model_list', '服务繁忙')
   await openApp(`${area}/assets/index`)
   await tap('型号加载失败')
   await see('商业版Pro')
+})
 
+// ---- points ----
+
+it('loads the points and their explanation again when the member taps the errors', async () => {
   refuseOnce('get_member_points', '服务繁忙')
   refuseOnce('site_config', '服务繁忙')
   await openApp(`${area}/vipcenter/index`)
@@ -253,9 +369,9 @@ it('reloads models and points that failed to load, on demand', async () => {
   await see('点数说明：')
 })
 
-it('sells points, adds them once WeChat has received the payment, and lists how they were used', async () => {
+it('adds bought points once WeChat has received the payment, even on a double tap', async () => {
   const pointsInPackage = 600
-  const pointsAfter = String(digitalHumans.points[demoMemberId] + pointsInPackage)
+  const pointsAfter = digitalHumans.points[demoMemberId] + pointsInPackage
   await openApp(`${area}/member/index`)
   await tap('剩余点数')
   await tap('月度套餐')
@@ -263,14 +379,26 @@ it('sells points, adds them once WeChat has received the payment, and lists how 
   await see('购买月度套餐')
   await tap('微信支付')
   await tapTwice('确认支付')
-  await see(pointsAfter)
+  await see(String(pointsAfter))
   await waitForPage(`${area}/vipcenter/index`)
-
+  expect(digitalHumans.points[demoMemberId]).toBe(pointsAfter)
   await goBack()
-  await see(pointsAfter)
+  await see(String(pointsAfter))
+})
+
+it('lists bought and used points, and filters them', async () => {
+  const [credit, charge] = [1, 2]
+  const change = digitalHumans.changes[0]
+  digitalHumans.changes = [
+    { ...change, id: 2, up: credit, amount: 600 },
+    { ...change, id: 1, up: charge, amount: 20 },
+  ]
+  await openApp(`${area}/member/index`)
   await tap('消耗明细')
-  await see(`+${pointsInPackage}`)
-  await tap('减少')
-  await waitUntilGone(`+${pointsInPackage}`)
+  await see('+600')
+  await see('-20')
+  const showCharges = () => tap('减少')
+  await showCharges()
+  await waitUntilGone('+600')
   await see('-20')
 })
