@@ -40,6 +40,7 @@ const findOrdinaryPost = () =>
       commentsOf(post.content_id).length > 20,
   )
 const newestComment = () => comments.list[0]
+const ownName = '岚小栖'
 /** Confirms the selection in the popup with this title. */
 const confirmPopup = (title: string) =>
   tap(
@@ -132,19 +133,32 @@ it('publishes pictures with a text, a category, a topic and goods', async () => 
   expect(newPost.content_image.split(',')).toHaveLength(2)
 })
 
-it('publishes a post that was refused at the next attempt, and only once on a double tap', async () => {
-  const { length: postsBefore } = community.posts
+/** Fills in a new post, and returns the button that publishes it. */
+async function draftPost() {
   await openApp(createPage)
   await addTwoPictures()
   await type('分享您的体验', '海风很大')
   await selectCategory(outdoors)
-  const publishButton = await findPublishButton()
+  return findPublishButton()
+}
+
+it('publishes a refused post when the member tries again', async () => {
+  const { length: postsBefore } = community.posts
+  const publishButton = await draftPost()
   refuseOnce('sow_community/content', '内容含有广告')
   await tap(publishButton)
   await see('内容含有广告')
   await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
   expect(community.posts).toHaveLength(postsBefore)
 
+  await tap(publishButton)
+  await waitForPage(`${area}/index`)
+  expect(community.posts).toHaveLength(postsBefore + 1)
+})
+
+it('publishes a post only once on a double tap', async () => {
+  const { length: postsBefore } = community.posts
+  const publishButton = await draftPost()
   await tap(publishButton)
   await tap(publishButton)
   await waitForPage(`${area}/index`)
@@ -155,6 +169,7 @@ it('ignores a drag that starts in the gap between two pictures', async () => {
   await openApp(createPage)
   await addTwoPictures()
   const pictureGrid = document.querySelector('[aria-label=查看第1张]')!.closest('.flex')!
+  // A drag would change the class.
   const { className: classBefore } = pictureGrid
   pictureGrid.dispatchEvent(new PointerEvent('pointerdown'))
   // The simulated browser does not derive `pageX` from `clientX`.
@@ -214,18 +229,25 @@ it('publishes no video without a cover', async () => {
   await see('请上传视频封面')
 })
 
-it('edits a post without losing any of its data, even if the app goes to the background', async () => {
+/** Returns a post of the member that was taken down. Published posts cannot be edited. */
+function findEditablePost() {
   const takenDown = -2
-  const post = findOwnPost(picturePost)
-  Object.assign(post, { topic_ids: [1, 2], treasure_ids: [101], status: takenDown })
-  const postBefore = { ...post }
+  const overrides = { topic_ids: [1, 2], treasure_ids: [101], status: takenDown }
+  return Object.assign(findOwnPost(picturePost), overrides)
+}
+async function draftNewTitle(post: Post) {
   await openApp(detail(post))
   await see('您发布的内容已被强制下架')
   await tap('管理')
   await tap('编辑')
   await see('# 下午茶')
   await type('添加标题', '新的标题')
-  returnToApp()
+}
+
+it('submits an edited post for another review, without losing any of its data', async () => {
+  const post = findEditablePost()
+  const postBefore = { ...post }
+  await draftNewTitle(post)
   await tap('发布')
   await waitForPage(`${area}/index`)
   expect(post).toEqual({
@@ -233,9 +255,19 @@ it('edits a post without losing any of its data, even if the app goes to the bac
     content_title: '新的标题',
     status: inReview,
     refuse_reason: '',
+    // The app measures the cover again, which the simulated browser cannot do.
     content_cover_width: '',
     content_cover_height: '',
   })
+})
+
+it('keeps an edited title when the member leaves the app for a moment', async () => {
+  const post = findEditablePost()
+  await draftNewTitle(post)
+  returnToApp()
+  await tap('发布')
+  await waitForPage(`${area}/index`)
+  expect(post.content_title).toBe('新的标题')
 })
 
 // ---- comments below a post ----
@@ -251,7 +283,7 @@ async function draftComment(post: Post) {
   await type('请输入关键字', '颜色很正')
 }
 
-it('rejects an empty comment, and sends a comment once on a double tap', async () => {
+it('rejects an empty comment', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
   await openApp(detail(post))
@@ -259,15 +291,20 @@ it('rejects an empty comment, and sends a comment once on a double tap', async (
   await openCommentField()
   await tap('发送')
   await see('请输入评论内容')
+  expect(countComments(post)).toBe(commentsBefore)
+})
 
-  await type('请输入关键字', '已经下单了')
+it('sends a comment only once on a double tap', async () => {
+  const post = findOrdinaryPost()
+  const commentsBefore = countComments(post)
+  await draftComment(post)
   await tap('发送')
   await tap('发送')
-  await see('岚小栖')
+  await see(ownName)
   await see(`评论(${commentsBefore + 1})`)
   expect(countComments(post)).toBe(commentsBefore + 1)
   expect(newestComment()).toMatchObject({
-    comment_content: '已经下单了',
+    comment_content: '颜色很正',
     parent_comment_id: 0,
     reply_member_id: 0,
     level: 0,
@@ -278,10 +315,10 @@ it('rejects an empty comment, and sends a comment once on a double tap', async (
 async function replyToOwnComment(post: Post) {
   await draftComment(post)
   await tap('发送')
-  await see('岚小栖')
+  await see(ownName)
   await tap('颜色很正')
 }
-const replyPlaceholder = '回复：岚小栖'
+const replyPlaceholder = `回复：${ownName}`
 
 it('keeps a second reply that the member types while the first one is being sent', async () => {
   const post = findOrdinaryPost()
@@ -298,7 +335,7 @@ it('keeps a second reply that the member types while the first one is being sent
   expect(replyField.value).toBe('下次再来')
 })
 
-it("deletes the member's own comment with its replies, and ends a reply to one of them", async () => {
+it('deletes a comment with its replies, and cancels a reply that the member is writing to one of them', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
   await replyToOwnComment(post)
@@ -306,7 +343,8 @@ it("deletes the member's own comment with its replies, and ends a reply to one o
   await tap('发送')
   await see(`评论(${commentsBefore + 2})`)
 
-  await tap('很好喝')
+  const startReplyToReply = () => tap('很好喝')
+  await startReplyToReply()
   const firstReply = document.querySelector('article article')!
   const deleteComment = firstReply.previousElementSibling!.querySelector('button:nth-of-type(2)')!
   await tap(deleteComment)
@@ -314,8 +352,8 @@ it("deletes the member's own comment with its replies, and ends a reply to one o
   await tap('确定')
   await waitUntilGone('颜色很正')
   await see(`评论(${commentsBefore})`)
-  const commentPlaceholder = '请输入关键字'
-  await type(commentPlaceholder, '')
+  // The field is for a new comment again.
+  await vi.waitFor(() => expect(commentField()).not.toBeNull())
 })
 
 it('counts a comment that was sent while the post reloaded', async () => {
@@ -334,66 +372,73 @@ it('counts a comment that was sent while the post reloaded', async () => {
   await see(`评论(${commentsBefore + 1})`)
 })
 
-it('removes a comment that was already deleted on another phone when the member deletes it', async () => {
+it('removes a comment from the screen even if it was already deleted on another phone', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
   await draftComment(post)
   await tap('发送')
   await see(`评论(${commentsBefore + 1})`)
 
-  comments.list.shift()
+  const deleteOnOtherPhone = () => comments.list.shift()
+  deleteOnOtherPhone()
   await tap('删除')
   await tap('确定')
   await see('评论不存在')
-  await waitUntilGone('岚小栖')
+  await waitUntilGone(ownName)
   await see(`评论(${commentsBefore})`)
 })
 
-it.each([
-  { outcome: 'was stored anyway', isStored: true },
-  { outcome: 'was not stored', isStored: false },
-])(
-  'looks up a comment that got no response: shows it if it was stored, otherwise keeps its text ($outcome)',
-  async ({ isStored }) => {
-    const post = findOrdinaryPost()
-    await draftComment(post)
-    loseResponseOnce('/comment')
-    await tap('发送')
-    await see('结果尚未确认')
-    // Another member has written the same text.
-    if (!isStored) newestComment().member_id = post.member_id
+/** Sends the comment 颜色很正, whose response is lost although the server stores the comment. */
+async function sendCommentWithoutResponse(post: Post) {
+  await draftComment(post)
+  loseResponseOnce('/comment')
+  await tap('发送')
+  await see('结果尚未确认')
+}
+/** Removes the comment that was sent last, as if the server had not stored it. */
+const discardNewComment = () => comments.list.shift()
 
-    const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
-    await tap('去查看')
-    await see('颜色很正')
-    await openCommentField()
-    await vi.waitFor(() => expect(commentField().value).toBe(isStored ? '' : '颜色很正'))
-    expect(scrollIntoView).toHaveBeenCalledTimes(isStored ? 1 : 0)
-  },
-)
+it('looks up a comment that got no response, scrolls to it and clears the field', async () => {
+  await sendCommentWithoutResponse(findOrdinaryPost())
+  const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
+  await tap('去查看')
+  await see('颜色很正')
+  await openCommentField()
+  await vi.waitFor(() => expect(commentField().value).toBe(''))
+  expect(scrollIntoView).toHaveBeenCalledTimes(1)
+})
+
+it("does not mistake another member's comment with the same text for the one that got no response", async () => {
+  const post = findOrdinaryPost()
+  await sendCommentWithoutResponse(post)
+  newestComment().member_id = post.member_id
+  const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
+  await tap('去查看')
+  await see('颜色很正')
+  await openCommentField()
+  await vi.waitFor(() => expect(commentField().value).toBe('颜色很正'))
+  expect(scrollIntoView).not.toHaveBeenCalled()
+})
 
 it('keeps the text of a comment that got no response if an older one with the same text was still loading', async () => {
   const post = findOrdinaryPost()
   const [olderComment] = commentsOf(post.content_id)
   Object.assign(olderComment, { member_id: demoMemberId, comment_content: '颜色很正' })
   const releaseOlderComments = delayRequest('sow_community/comment?')
-  await draftComment(post)
-  loseResponseOnce('/comment')
-  await tap('发送')
-  await see('结果尚未确认')
-  // Remove the new comment, as if the server had not stored it.
-  comments.list.shift()
+  await sendCommentWithoutResponse(post)
+  discardNewComment()
   releaseOlderComments()
   await tap('去查看')
   await see('颜色很正')
 
+  // The member can send the text again, after a warning.
   await openCommentField()
   await tap('发送')
   await see('仍要提交')
   expect(commentField().value).toBe('颜色很正')
 })
 
-it('does not mistake an older comment, loaded during the request, for the new comment that got no response', async () => {
+it('does not mistake an older comment that loads during the request for the new one that got no response', async () => {
   const post = findOrdinaryPost()
   const indexOnSecondPage = 15
   const olderComment = commentsOf(post.content_id).filter(
@@ -404,46 +449,58 @@ it('does not mistake an older comment, loaded during the request, for the new co
   loseResponseOnce('/comment')
   const releaseComment = delayRequest('颜色很正')
   await tap('发送')
+  // This loads the second page.
   await scrollToEnd()
-  await see('岚小栖')
+  await see(ownName)
   releaseComment()
   await see('结果尚未确认')
-  // Remove the new comment, as if the server had not stored it.
-  comments.list.shift()
+  discardNewComment()
   await tap('去查看')
   await waitUntilGone('发送')
 
+  // The member can send the text again, after a warning.
   await openCommentField()
   await tap('发送')
   await see('仍要提交')
 })
 
-it('expands replies page by page without duplicates, keeps them during a reload, and collapses them again', async () => {
-  const post = findOrdinaryPost()
+/**
+ * Opens a post, and expands all replies to its first comment: the first one, which is always shown,
+ * and 23 more in pages of 20.
+ */
+async function expandReplies(post: Post) {
   await openApp(detail(post))
   const thread = (await see('展开23条回复')).closest('article')!
-  const countShownReplies = () => thread.querySelectorAll('article').length
-  // The first reply is always shown. 23 more follow, in pages of 20.
-  const firstReply = 1
-  expect(countShownReplies()).toBe(firstReply)
+  const waitForReplies = (count: number) =>
+    vi.waitFor(() => expect(thread.querySelectorAll('article')).toHaveLength(count))
+  await waitForReplies(1)
   await tap('展开23条回复')
-  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 20))
+  await waitForReplies(1 + 20)
   await tap('展开更多')
-  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 23))
+  await waitForReplies(1 + 23)
   await waitUntilGone('展开更多')
+  return { thread, waitForReplies }
+}
 
-  // The last reply was deleted on another phone. Liking it reloads the thread, which stays expanded.
-  comments.list.splice(comments.list.indexOf(commentsOf(post.content_id)[24]), 1)
-  const lastReply = [...thread.querySelectorAll('article')].at(-1)!
-  await tap(lastReply.querySelector('[aria-label*=赞]')!)
-  await see('评论不存在')
-  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply + 22))
-
-  const collapse = [...thread.querySelectorAll('button')].find(
+it('expands replies page by page without duplicates, and collapses them again', async () => {
+  const { thread, waitForReplies } = await expandReplies(findOrdinaryPost())
+  const collapseButton = [...thread.querySelectorAll('button')].find(
     button => button.textContent!.trim() === '收起',
   )!
-  await tap(collapse)
-  await vi.waitFor(() => expect(countShownReplies()).toBe(firstReply))
+  await tap(collapseButton)
+  await waitForReplies(1)
+})
+
+it('keeps replies expanded when the thread reloads because one of them was deleted elsewhere', async () => {
+  const post = findOrdinaryPost()
+  const { thread, waitForReplies } = await expandReplies(post)
+  const [, ...replies] = commentsOf(post.content_id)
+  comments.list.splice(comments.list.indexOf(replies[23]), 1)
+  const deletedReply = [...thread.querySelectorAll('article')].at(-1)!
+  const likeButton = deletedReply.querySelector('[aria-label*=赞]')!
+  await tap(likeButton)
+  await see('评论不存在')
+  await waitForReplies(23)
 })
 
 it.each([
@@ -511,22 +568,32 @@ async function replyTo({ comment_content, content_id }: (typeof comments.list)[n
   return { parent_comment_id, reply_member_id, level }
 }
 
-it('comment sheet: names the recipient only in a reply to a reply, and reports the new number of comments', async () => {
-  const onConfirm = vi.fn()
+/** Opens the comment sheet of a post. `onConfirm` receives the new number of comments. */
+async function openSheet({ replyLevel = 1, onConfirm = vi.fn() } = {}) {
   const sheet = await mountComments('evaluate-popup', { onConfirm })
-  const { loadedPost, comment, reply } = await loadThread({ replyLevel: 3 })
-  sheet.open(loadedPost)
-  await see(`${loadedPost.comment_num}条评论`)
+  const thread = await loadThread({ replyLevel })
+  sheet.open(thread.loadedPost)
+  await see(`${thread.loadedPost.comment_num}条评论`)
+  return thread
+}
+
+it('comment sheet: reports the new number of comments after a reply', async () => {
+  const onConfirm = vi.fn()
+  const { loadedPost, comment } = await openSheet({ onConfirm })
+  await replyTo(comment)
+  expect(onConfirm).toHaveBeenLastCalledWith({
+    count: loadedPost.comment_num + 1,
+    content_id: loadedPost.content_id,
+  })
+})
+
+it('comment sheet: sends the recipient and the level only with a reply to a reply', async () => {
+  const { comment, reply } = await openSheet({ replyLevel: 3 })
   expect(await replyTo(comment)).toEqual({
     parent_comment_id: comment.comment_id,
     reply_member_id: 0,
     level: 0,
   })
-  expect(onConfirm).toHaveBeenLastCalledWith({
-    count: loadedPost.comment_num + 1,
-    content_id: loadedPost.content_id,
-  })
-
   expect(await replyTo(reply)).toEqual({
     parent_comment_id: comment.comment_id,
     reply_member_id: reply.member_id,
@@ -534,7 +601,7 @@ it('comment sheet: names the recipient only in a reply to a reply, and reports t
   })
 })
 
-it('comment panel: names the recipient in every reply, and tells replies to comments and to replies apart by the level', async () => {
+it('comment panel: sends the recipient with every reply, and level 1 with a reply to a reply', async () => {
   // The post is loaded by a running app.
   await openApp(`${area}/scan_result`)
   const { loadedPost, comment, reply } = await loadThread({ replyLevel: 3 })
@@ -561,7 +628,7 @@ async function draftReplyInPanel() {
   return post
 }
 
-it('comment panel: is blocked during a request, and keeps the text after a refusal without a message', async () => {
+it('comment panel: keeps the text of a reply that the server refuses without a message', async () => {
   await draftReplyInPanel()
   const server = fetch
   let refuseComment = () => {}
@@ -596,15 +663,19 @@ it('comment panel: updates the number of comments of the post after a reply and 
 /** The end of a shared link with the demo member's invitation code. */
 const linkWithOwnCode = /image\/detail\?content_id=\d+&inviteCode=LX1001$/
 
-it("counts a share, and copies a link with the sharing member's invitation code, also after a failed attempt", async () => {
-  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockClear().mockResolvedValue()
+it('counts a share when the member opens the share sheet of a post', async () => {
   const post = findOrdinaryPost()
   const { shares: sharesBefore } = post
   await openApp(detail(post))
   await tap('转发')
   await see('分享到朋友圈')
   expect(post.shares).toBe(sharesBefore + 1)
+})
 
+it("copies a link with the sharing member's invitation code, even after a failed attempt", async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockClear().mockResolvedValue()
+  await openApp(detail(findOrdinaryPost()))
+  await tap('转发')
   writeText.mockRejectedValueOnce(new Error('Write permission denied.'))
   await tap('复制链接')
   await see('复制失败')
@@ -674,7 +745,7 @@ it('shares a post without the invitation code if the code does not load within 1
   await vi.waitFor(() => expect(share).toHaveBeenCalled())
 })
 
-it('asks only visitors who opened a shared link to sign in', async () => {
+it('asks a visitor who opens a shared link to sign in, but not a member', async () => {
   const sharedLink = `${detail(findOrdinaryPost())}&inviteCode=LX1000`
   await openApp(sharedLink, { signedIn: false })
   await see('授权登录')
