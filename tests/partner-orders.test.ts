@@ -8,13 +8,17 @@ import { partnerServices } from '@/config/partner-services'
 import { pageUrl } from '@/platform/urls'
 import {
   currentPage,
+  delayResponse,
   demoMember,
+  loseResponseOnce,
   openApp,
   payFromBalance,
+  pressBackKey,
   recordRequests,
   refuseOnce,
   scrollToEnd,
   see,
+  sleep,
   tap,
   tapByLabel,
   type,
@@ -174,6 +178,24 @@ it('keeps the confirmation dialog open if the server refuses to cancel an order'
   await tap('确定')
   await see('商家已接单')
   await see('您确定要取消订单？')
+})
+
+it('keeps the dialog of another order open if an earlier cancellation gets no response', async () => {
+  await openApp(flowerOrders)
+  loseResponseOnce('flower/order_cancel')
+  const sendResponse = delayResponse('flower/order_cancel')
+  const question = '您确定要取消订单？'
+  await tapButton(orderNumber(flowers.awaitsDelivery), '取消订单')
+  await tap('确定')
+  await pressBackKey()
+  await waitUntilGone(question)
+
+  await tapButton(orderNumber(flowers.unpaid), '取消订单')
+  await see(question)
+  sendResponse()
+  await see('服务繁忙')
+  await sleep(100)
+  await see(question)
 })
 
 it('refunds a cancelled order, and removes it from the tab of its old status', async () => {
