@@ -85,7 +85,7 @@ it('retries an order that got no response with the same key, so that the server 
   expect(pay).toHaveBeenCalledExactlyOnceWith({ order_id: 1 }, checkout.data)
 })
 
-it('creates no order while the price is being recalculated, and opens the created order instead of creating a second one', async () => {
+it('creates no order while the price is being recalculated, and then one with the new price', async () => {
   const { calls: calculations, request: calculate } = createManualRequest<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
   const checkout = runOnPage(() => useCheckout({ orderPage, pay() {}, calculate, create }))
@@ -98,6 +98,14 @@ it('creates no order while the price is being recalculated, and opens the create
   await calculations[1].resolve(calculation('key2'))
   await checkout.submit()
   expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ order_key: 'key2' }))
+})
+
+it('opens the created order instead of creating a second one if the member submits it again', async () => {
+  const create = vi.fn(async () => ({ order_id: 1 }))
+  const calculate = async () => calculation('key')
+  const checkout = runOnPage(() => useCheckout({ orderPage, pay() {}, calculate, create }))
+  await checkout.start()
+  await checkout.submit()
   expect(openPage).not.toHaveBeenCalled()
 
   await checkout.submit()
@@ -145,7 +153,7 @@ it('makes the time picker check the chosen delivery slot again after every calcu
   vi.mocked(getOrderCreateLocal).mockResolvedValue({ code: 1, msg: '', data: localDelivery })
   const checkout = runOnPage(() =>
     useCheckout({
-      orderPage: '/addon/shop/pages/order/detail',
+      orderPage,
       handover: 'always',
       pay() {},
       calculate: async () => calculation('key'),

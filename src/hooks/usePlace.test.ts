@@ -99,9 +99,10 @@ it.each([
   },
 )
 
-it('is ready without a position, so that lists can load, and can locate again', async () => {
+it('lets lists load even if the phone has no position, and locates the phone again on demand', async () => {
   const place = runOnPage(() => usePlace())
   positionRequests[0].reject()
+  // Lists wait for this.
   await place.ready()
   expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })
 

@@ -16,9 +16,10 @@ it.each([
     sentRequests: 1,
   },
 ])(
-  'rejects after the timeout, even if the phone cannot abort requests: $name',
+  'rejects and aborts a request after its timeout, even if the phone ignores the abort: $name',
   async ({ earlyReply, sentRequests }) => {
     vi.useFakeTimers()
+    // The start page sends some requests early, before the app's code has loaded.
     if (earlyReply) window.earlyReplies = { '/x?': earlyReply() }
     // Web views of older phones lack both methods.
     Object.assign(AbortSignal, { timeout: undefined, any: undefined })
@@ -31,7 +32,6 @@ it.each([
     await vi.advanceTimersByTimeAsync(1)
     expect(onFailure).toHaveBeenCalledWith({ errMsg: 'request:fail timeout' })
 
-    // Phones that can abort requests do so.
     const isAborted = neverRespond.mock.calls.map(([, init]) => init!.signal!.aborted)
     expect(isAborted).toEqual(Array(sentRequests).fill(true))
   },
@@ -61,6 +61,7 @@ it.each([
   'repeats only reads that were lost while the app was in the background: $name',
   async ({ request, isInBackground, isRepeated }) => {
     const loseResponse = vi.fn<typeof fetch>(async () => {
+      // The phone reports the loss when the app returns from the background.
       const returnToForeground = new Event('visibilitychange')
       if (isInBackground) document.dispatchEvent(returnToForeground)
       throw new TypeError('lost')
@@ -71,7 +72,7 @@ it.each([
   },
 )
 
-it('repeats a request once that has failed before the app had loaded', async () => {
+it("repeats a request that failed before the app's code had loaded, but only once", async () => {
   window.earlyReplies = { '/x?': Promise.reject() }
   const loseResponse = vi.fn<typeof fetch>(() => Promise.reject(new TypeError('lost')))
   vi.stubGlobal('fetch', loseResponse)
@@ -113,6 +114,33 @@ it("derives the offset of the server's clock from responses, ignoring difference
   expect(await offsetAfterResponse({ serverTime: '08:00:01' })).toBe(1)
 })
 
+/**
+ * Imports `send` as on a phone. There, files can be uploaded by the web view, which needs the
+ * server's permission, or by the shell.
+ */
+async function importFromPhone({ isOriginAllowed = false, isOffline = false }) {
+  vi.resetModules()
+  vi.doMock('./system', () => ({ isPhone: true }))
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
+  // Without the prefix, `fetch` and `XMLHttpRequest` are those of the shell.
+  vi.stubGlobal('CapacitorWebFetch', async () => {
+    if (!isOriginAllowed) throw new TypeError('blocked by CORS')
+    return new Response()
+  })
+  class WebViewRequest {
+    upload = {}
+    responseText = '"stored by the web view"'
+    onload = () => {}
+    open() {}
+    send() {
+      this.onload()
+    }
+  }
+  vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: WebViewRequest })
+  vi.stubGlobal('fetch', async () => new Response('"stored by the shell"'))
+  return import('./http')
+}
+
 const megabyte = 1024 * 1024
 it.each([
   {
@@ -137,36 +165,13 @@ it.each([
     isOffline: true,
     outcome: { errMsg: 'request:fail' },
   },
-])(
-  'uploads a file from a phone: $way',
-  async ({ size, isOriginAllowed = false, isOffline = false, outcome }) => {
-    vi.resetModules()
-    vi.doMock('./system', () => ({ isPhone: true }))
-    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
-    // Without the prefix, `fetch` and `XMLHttpRequest` are those of the shell.
-    vi.stubGlobal('CapacitorWebFetch', async () => {
-      if (!isOriginAllowed) throw new TypeError('blocked by CORS')
-      return new Response()
-    })
-    class WebViewRequest {
-      upload = {}
-      responseText = '"stored by the web view"'
-      onload = () => {}
-      open() {}
-      send() {
-        this.onload()
-      }
-    }
-    vi.stubGlobal('CapacitorWebXMLHttpRequest', { fullObject: WebViewRequest })
-    vi.stubGlobal('fetch', async () => new Response('"stored by the shell"'))
-
-    const form = new FormData()
-    form.append('file', new File([new Uint8Array(size)], 'a.mp4'))
-    const { send: sendFromPhone } = await import('./http')
-    const upload = sendFromPhone('/file/video', { method: 'POST', form })
-    expect(await upload.catch(failure => failure)).toEqual(outcome)
-  },
-)
+])('uploads a file from a phone: $way', async ({ size, outcome, ...connection }) => {
+  const { send: sendFromPhone } = await importFromPhone(connection)
+  const form = new FormData()
+  form.append('file', new File([new Uint8Array(size)], 'a.mp4'))
+  const upload = sendFromPhone('/file/video', { method: 'POST', form })
+  expect(await upload.catch(failure => failure)).toEqual(outcome)
+})
 
 const json = { 'Content-Type': 'application/json' }
 it.each([
@@ -183,7 +188,7 @@ it.each([
     expected: { url: '/x?y=1', body: '{"a":1}', contentType: json },
   },
 ] as const)(
-  'sends the data in the query or in the body, depending on the method, and keeps the response out of the cache: $request.method',
+  'sends the data in the query or in the body, depending on the method: $request.method',
   async ({ request, expected }) => {
     const sentRequest = vi.fn<typeof fetch>(async () => new Response('1'))
     vi.stubGlobal('fetch', sentRequest)
@@ -192,7 +197,16 @@ it.each([
     expect(url).toBe(expected.url)
     expect(init!.body).toBe(expected.body)
     expect(init!.headers).toEqual({ token: 'T', ...expected.contentType })
-    expect(init!.cache).toBe('no-store')
+  },
+)
+
+it.each(['GET', 'PUT'] as const)(
+  "keeps the member's data out of the browser's cache: %s",
+  async method => {
+    const sentRequest = vi.fn<typeof fetch>(async () => new Response('1'))
+    vi.stubGlobal('fetch', sentRequest)
+    await send('/x', { method })
+    expect(sentRequest.mock.lastCall![1]!.cache).toBe('no-store')
   },
 )
 

@@ -10,7 +10,7 @@ const outsideWindow =
 
 it.each([
   {
-    order: 'laundry on the start date',
+    order: 'laundry on the start date, which is too early without an end date',
     date: '2024-05-01',
     time: '08:00',
     obstacle: tooEarly,
@@ -49,41 +49,46 @@ it.each([
 
 it.each([
   {
-    order: 'laundry the day after the start date',
+    order: 'laundry from the day after the start date on, without an end date',
     start: '2024-05-01',
     now: '08:00',
     date: '2024-05-02',
   },
   {
-    order: 'flowers on the start date',
+    order: 'flowers from the start date on',
     start: '2024-05-01',
     isFlower: true,
     now: '08:00',
     date: '2024-05-01',
   },
   {
-    order: 'flowers tomorrow after closing time',
+    order: 'flowers only from tomorrow on, after closing time',
     start: '2024-05-01',
     isFlower: true,
     now: '20:30',
     date: '2024-05-02',
   },
   {
-    order: 'laundry on the start date if there is an end date',
+    order: 'laundry from the start date on, with an end date',
     start: '2024-05-04',
     end: '2024-05-09',
     now: '08:00',
     date: '2024-05-04',
   },
   {
-    order: 'laundry today if the start date has passed',
+    order: 'laundry from today on, as the start date has passed',
     start: '2024-04-01',
     now: '08:00',
     date: '2024-05-01',
   },
-  { order: 'laundry today without a start date', start: null!, now: '08:00', date: '2024-05-01' },
+  {
+    order: 'laundry from today on, without a start date',
+    start: null!,
+    now: '08:00',
+    date: '2024-05-01',
+  },
 ])(
-  'finds the first day for which the shop accepts orders on 1 May: $order',
+  'finds the first day that can be booked on 1 May: $order',
   ({ start, end = '', isFlower = false, now, date }) => {
     vi.useFakeTimers({ now: new Date(`2024-05-01T${now}+08:00`) })
     const day = firstDay({ date: { start, end }, time: openingHours }, isFlower)

@@ -9,7 +9,11 @@ it.each([
     reading: { 经营期限: '长期', 营业期限: '2019年至2049年' },
     validity: unlimited,
   },
-  { licence: 'an empty field', reading: { 营业期限: '' }, validity: unlimited },
+  {
+    licence: 'an empty field, which stands for "长期"',
+    reading: { 营业期限: '' },
+    validity: unlimited,
+  },
   {
     licence: '"长期" as the end',
     reading: { 营业期限: '2019年06月18日至长期' },

@@ -31,7 +31,7 @@ it.each([
   },
   { rule: 'an underlined line is a heading', text: '题\n---\n文', html: '<h2>题</h2>' },
   {
-    rule: 'the last item of a list has its own list, with the correct number',
+    rule: 'the last item of a list has its own list, so that only this item changes while it grows',
     text: '2. 一\n2. 二\n   - 内\n2. 三',
     html: '</ol>\n<ol start="4">\n<li>三</li>',
   },
