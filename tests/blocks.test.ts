@@ -38,28 +38,47 @@ it('opens the link of a notice, or shows its full text if it has no link', async
   await waitForPage(link.url)
 })
 
+// In these settings, `rowCount` is the number of entries in a row, and `pageCount` the number of rows
+// on a slide.
 it.each([
-  { settings: { showStyle: 'fixed' }, slides: [] },
-  { settings: { showStyle: 'singleSlide' }, slides: ['ab', 'cd', 'ef', 'g'] },
-  { settings: { showStyle: 'pageSlide', pageCount: 3 }, slides: ['abcdef', 'g'] },
-  { settings: { showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' }, slides: [] },
-  // A negative count is treated like 0: no slides, or the default number of columns.
-  { settings: { showStyle: 'pageSlide', pageCount: -3 }, slides: [] },
-  { settings: { showStyle: 'singleSlide', rowCount: -2 }, slides: ['abcd', 'efg'] },
-])(
-  'distributes navigation entries to the slides $slides for the settings $settings',
-  async ({ settings, slides }) => {
-    const list = [...'abcdefg'].map(title => ({ id: title, title }))
-    await openPageWith([
-      { componentName: 'GraphicNav', mode: 'text', rowCount: 2, list, ...settings },
-    ])
-    await see('g')
-    const shownSlides = [...document.querySelectorAll('.van-swipe-item')].map(slide =>
-      slide.textContent!.replace(/\s/g, ''),
-    )
-    expect(shownSlides).toEqual(slides)
+  { rule: 'not on slides by default', settings: { showStyle: 'fixed' }, slides: [] },
+  {
+    rule: 'on slides with one row',
+    settings: { showStyle: 'singleSlide' },
+    slides: ['ab', 'cd', 'ef', 'g'],
   },
-)
+  {
+    rule: 'on slides with three rows',
+    settings: { showStyle: 'pageSlide', pageCount: 3 },
+    slides: ['abcdef', 'g'],
+  },
+  {
+    rule: 'not on slides in a vertical layout',
+    settings: { showStyle: 'pageSlide', pageCount: 3, layout: 'vertical' },
+    slides: [],
+  },
+  {
+    rule: 'not on slides if their number of rows is invalid',
+    settings: { showStyle: 'pageSlide', pageCount: -3 },
+    slides: [],
+  },
+  {
+    rule: 'in rows of four if the number per row is invalid',
+    settings: { showStyle: 'singleSlide', rowCount: -2 },
+    slides: ['abcd', 'efg'],
+  },
+])('shows the entries of a navigation block: $rule', async ({ settings, slides }) => {
+  const list = [...'abcdefg'].map(title => ({ id: title, title }))
+  const twoInARow = { rowCount: 2 }
+  await openPageWith([
+    { componentName: 'GraphicNav', mode: 'text', list, ...twoInARow, ...settings },
+  ])
+  await see('g')
+  const shownSlides = [...document.querySelectorAll('.van-swipe-item')].map(slide =>
+    slide.textContent!.replace(/\s/g, ''),
+  )
+  expect(shownSlides).toEqual(slides)
+})
 
 it('shows no goods of one tab under another, even if the goods of the other tab fail to load', async () => {
   const list = [

@@ -63,25 +63,27 @@ it.each([
   },
 )
 
-it("passes the member's details to the chat, but prefers those in the page's query", async () => {
-  const phoneNumber = '13800138000'
+const phoneNumber = '13800138000'
+const defaultParameters = {
+  language: 'zh_CN',
+  webView: '1',
+  // The cloud account of the demo member.
+  visitorId: '91001',
+  visitorName: phoneNumber,
+}
+
+it("passes the member's details to the chat", async () => {
   setLocalItem('wap_member_mobile', phoneNumber)
   await openApp(chatPage)
-  const defaultParameters = {
-    language: 'zh_CN',
-    webView: '1',
-    visitorId: '91001',
-    visitorName: phoneNumber,
-  }
   expect(await chatParameters()).toEqual(defaultParameters)
+})
 
-  const query = new URLSearchParams({ visitorName: '岚小栖', order: '5005', empty: '' })
+it("passes the parameters in the page's query to the chat, except for empty ones", async () => {
+  setLocalItem('wap_member_mobile', phoneNumber)
+  const ownParameters = { visitorName: '岚小栖', order: '5005' }
+  const query = new URLSearchParams({ ...ownParameters, language: '' })
   await openApp(`${chatPage}?${query}`)
-  expect(await chatParameters()).toEqual({
-    ...defaultParameters,
-    visitorName: '岚小栖',
-    order: '5005',
-  })
+  expect(await chatParameters()).toEqual({ ...defaultParameters, ...ownParameters })
 })
 
 it.each([
@@ -135,8 +137,18 @@ it('reports that a chat on another host is down, and retries on demand', async (
 it.each([
   {
     input: 'defaults instead of invalid parameters',
-    query: 'eid=&fallback=x&clientid=12345',
+    query: 'eid=&fallback=x',
     settings: { entId: '0'.repeat(32), fallback: 3 },
+  },
+  {
+    input: 'no client ID of fewer than 6 characters',
+    query: 'eid=e&clientid=12345',
+    settings: { entId: 'e', fallback: 3 },
+  },
+  {
+    input: 'no client ID of more than 32 characters',
+    query: `eid=e&clientid=${'1'.repeat(33)}`,
+    settings: { entId: 'e', fallback: 3 },
   },
   {
     input: 'all valid parameters',
@@ -144,8 +156,8 @@ it.each([
     settings: { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
   },
   {
-    input: "the member's details, but no client ID of more than 32 characters",
-    query: `eid=e&clientid=${'1'.repeat(33)}&metadata=${encodeURIComponent('{"name":"100%"}')}`,
+    input: "the member's details",
+    query: `eid=e&metadata=${encodeURIComponent('{"name":"100%"}')}`,
     settings: { entId: 'e', fallback: 3, metadata: { name: '100%' } },
   },
 ])('starts the chat page with $input', async ({ query, settings }) => {
@@ -163,7 +175,7 @@ it.each([
   expect(Object.fromEntries(commands.filter(isSetting))).toEqual(settings)
 })
 
-it('shows the phone number of the customer service, or a notice if there is none', async () => {
+it('shows the phone number of the customer service, or a notice once there is none', async () => {
   await openApp('/app/pages/member/contact', { signedIn: false })
   await tap('联系客服')
   await see('400-800-1234')

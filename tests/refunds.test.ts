@@ -1,7 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { orders } from '../sandbox/state/orders'
-import { demoMember, goBack, openApp, recordRequests, see, tap, type, waitForPage } from './app'
+import {
+  currentPage,
+  demoMember,
+  goBack,
+  openApp,
+  recordRequests,
+  see,
+  tap,
+  type,
+  waitForPage,
+} from './app'
 
 const pages = '/addon/shop/pages/refund'
 const statuses = { requested: '1', approved: '2', refused: '3', returned: '4', paid: '8' }
@@ -112,33 +122,51 @@ it('refunds an order in all steps: requested, approved, returned, refused on arr
   expect(Number(demoMember().balance)).toBe(balanceWithRefund)
 })
 
-it('edits a refused refund, and sends it again', async () => {
-  const refusedRefund = findRefund(statuses.refused)
+/** Opens the form in which a refused refund is corrected. */
+async function editRefusedRefund() {
+  const refund = findRefund(statuses.refused)
+  await openApp(`${pages}/detail?order_refund_no=${refund.order_refund_no}`)
+  await see(refund.shop_reason)
+  await tap('编辑退款信息')
+  return refund
+}
+
+it('sends a refused refund again with a new description and its other data unchanged', async () => {
+  const { refund_type, apply_money, reason } = findRefund(statuses.refused)
   const voucher = ['upload/scratch.png']
-  refusedRefund.voucher = voucher
-  await openApp(`${pages}/detail?order_refund_no=${refusedRefund.order_refund_no}`)
-  await see(refusedRefund.shop_reason)
+  findRefund(statuses.refused).voucher = voucher
+  const refund = await editRefusedRefund()
+  await type('补充描述', '只试用了一次。')
+  await tap('提交')
+  await waitForPage(`${pages}/list`)
+  expect(refund).toMatchObject({
+    status: statuses.requested,
+    remark: '只试用了一次。',
+    refund_type,
+    apply_money,
+    reason,
+    voucher,
+  })
+})
 
-  // Without a submission, another type of refund is discarded.
-  await tap('编辑退款信息')
-  await tap('退款方式')
-  await tap('退货退款')
-  await goBack()
-
-  await tap('编辑退款信息')
+it('asks before the member leaves a refund with a new description', async () => {
+  await editRefusedRefund()
   await type('补充描述', '只试用了一次。')
   await goBack()
   await tap('继续填写')
+  expect(currentPage()).toContain(`${pages}/edit_apply`)
+})
+
+it('discards another type of refund if the member goes back without submitting it', async () => {
+  const refund = await editRefusedRefund()
+  expect(refund.refund_type).toBe(refundTypes.moneyOnly)
+  await tap('退款方式')
+  await tap('退货退款')
+  await goBack()
+  await tap('编辑退款信息')
   await tap('提交')
   await waitForPage(`${pages}/list`)
-  expect(refusedRefund).toMatchObject({
-    status: statuses.requested,
-    refund_type: refundTypes.moneyOnly,
-    apply_money: '200.00',
-    reason: '不想要了',
-    remark: '只试用了一次。',
-    voucher,
-  })
+  expect(refund.refund_type).toBe(refundTypes.moneyOnly)
 })
 
 it('withdraws a refund only once, and allows a new request afterwards', async () => {
@@ -167,37 +195,42 @@ it.each([
   {
     status: '2',
     name: '待买家退货',
-    inList: [],
-    onItsPage: ['首页', '取消退款', '填写发货物流'],
+    buttonsInList: [],
+    buttonsOnPage: ['首页', '取消退款', '填写发货物流'],
   },
   {
     status: '3',
     name: '商家拒绝退款',
-    inList: [],
-    onItsPage: ['首页', '取消退款', '编辑退款信息'],
+    buttonsInList: [],
+    buttonsOnPage: ['首页', '取消退款', '编辑退款信息'],
   },
-  { status: '4', name: '待商家收货', inList: ['取消退款'], onItsPage: ['首页', '取消退款'] },
+  {
+    status: '4',
+    name: '待商家收货',
+    buttonsInList: ['取消退款'],
+    buttonsOnPage: ['首页', '取消退款'],
+  },
   {
     status: '5',
     name: '商家拒绝收货',
-    inList: [],
-    onItsPage: ['首页', '取消退款', '编辑发货物流'],
+    buttonsInList: [],
+    buttonsOnPage: ['首页', '取消退款', '编辑发货物流'],
   },
-  { status: '7', name: '退款中', inList: [], onItsPage: ['首页'] },
-  { status: '-3', name: '已关闭', inList: [], onItsPage: ['首页'] },
+  { status: '7', name: '退款中', buttonsInList: [], buttonsOnPage: ['首页'] },
+  { status: '-3', name: '已关闭', buttonsInList: [], buttonsOnPage: ['首页'] },
 ])(
   'offers only the actions that apply to a refund in status $name',
-  async ({ status, name, inList, onItsPage }) => {
+  async ({ status, name, buttonsInList, buttonsOnPage }) => {
     const refund = findRefund(status)
     refunds.list = [refund, ...refunds.list.filter(other => other !== refund)]
     await openApp(`${pages}/list`)
     const refundNumber = await see(refund.order_refund_no)
     const card = refundNumber.closest('article')!
     expect(card.textContent).toContain(name)
-    expect(buttonsIn(card)).toEqual(inList)
+    expect(buttonsIn(card)).toEqual(buttonsInList)
     await tap(refundNumber)
     await see('协商记录')
-    expect(buttonsIn(document.querySelector('[data-page$=detail]')!)).toEqual(onItsPage)
+    expect(buttonsIn(document.querySelector('[data-page$=detail]')!)).toEqual(buttonsOnPage)
   },
 )
 

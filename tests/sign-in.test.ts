@@ -6,6 +6,7 @@ import {
   getLocalItem,
   goBack,
   openApp,
+  openSignIn,
   refuseOnce,
   requestSmsCode,
   see,
@@ -54,27 +55,36 @@ it('opens the member tab after a sign-in that a link to an external website requ
   await waitForPage(memberTab)
 })
 
-it('signs in with a password, and creates a missing cloud account', async () => {
+/** Signs in a member who has no cloud account yet. */
+async function signInWithoutCloudAccount() {
   const accountState = 'cloud_exists=false&local_member=true&planet_id='
   await openAsVisitor(
     `${passwordPage}?mobile=${mobileWithoutCloud}&country_code=86&${accountState}`,
   )
   await signInWithPassword('123456')
   await waitForPage(memberTab)
-  const token = getLocalItem('wapToken')
-  expect(accounts.sessions[token]).toBe(memberByMobile(mobileWithoutCloud)!.member_id)
-  const cloudAccount = accounts.cloud[mobileWithoutCloud]
-  expect(cloudAccount).toBe('91002')
+}
+
+it('signs in with a password, and creates a missing cloud account', async () => {
+  await signInWithoutCloudAccount()
+  const { member_id } = memberByMobile(mobileWithoutCloud)!
+  expect(accounts.sessions[getLocalItem('wapToken')]).toBe(member_id)
+  const nextCloudId = '91002'
+  expect(accounts.cloud[mobileWithoutCloud]).toBe(nextCloudId)
+})
+
+it('stores the token, the phone number and the cloud account of the member who signs in', async () => {
+  await signInWithoutCloudAccount()
   expect({
     saas_token: getLocalItem('saas_token'),
     mobile: getLocalItem('mobile'),
     auth_info: getLocalItem('auth_info'),
     auth_planet_id: getLocalItem('auth_planet_id'),
   }).toEqual({
-    saas_token: token,
+    saas_token: getLocalItem('wapToken'),
     mobile: mobileWithoutCloud,
     auth_info: { mobile: mobileWithoutCloud, country_code: '86' },
-    auth_planet_id: cloudAccount,
+    auth_planet_id: accounts.cloud[mobileWithoutCloud],
   })
 })
 
@@ -82,11 +92,11 @@ it('completes the sign-in even if the member has gone back to the phone number d
   await openAsVisitor(numberPage)
   await submitNumber(demoMobile)
   await type('请输入密码', '123456')
-  const sendRequest = delayRequest('/login?')
+  const releaseRequest = delayRequest('/login?')
   await tap('立即登录')
   await tapBackArrow()
   await waitForPage(numberPage)
-  sendRequest()
+  releaseRequest()
   await waitForPage(memberTab)
 })
 
@@ -170,16 +180,18 @@ it('signs in with an SMS code, even if the phone ended the app after the code wa
   await openAsVisitor(page)
   await type('请输入验证码', '1234')
   await tap('立即登录')
-  await waitForPage('/addon/sow_community/pages/index')
+  const communityTab = '/addon/sow_community/pages/index'
+  await waitForPage(communityTab)
   const member = memberByMobile(mobileOnlyInCloud)!
   expect(member.planet_id).toBe(accounts.cloud[mobileOnlyInCloud])
   expect(accounts.sessions[getLocalItem('wapToken')]).toBe(member.member_id)
 })
 
-it('returns to the page that required the sign-in, also after signing in by SMS code', async () => {
+it('returns to the page that required the sign-in, not to the one that another member wanted to open', async () => {
   const protectedPage = '/app/pages/member/level'
-  // Another member closed the app on the sign-in page, which left their return page in the storage.
-  setLocalItem('loginBack', { url: '/app/pages/member/point', ownerId: 1002 })
+  // The other member closed the app on the sign-in page.
+  const [, otherMember] = accounts.members
+  setLocalItem('loginBack', { url: '/app/pages/member/point', ownerId: otherMember.member_id })
   await openAsVisitor(protectedPage)
   await submitNumber(demoMobile)
   await tap('短信登录')
@@ -189,29 +201,32 @@ it('returns to the page that required the sign-in, also after signing in by SMS 
   await waitForPage(protectedPage)
 })
 
-it('leads from a password reset to the password sign-in, unless the member has left the page', async () => {
-  const resetPassword = async (password: string) => {
-    await tap('忘记密码?')
-    await see('重置登录密码')
-    await type('请输入验证码', '1234')
-    await requestSmsCode()
-    await type('请设置密码', password)
-    await type('请确认重置密码', password)
-    await tap('立即重置')
-    await see('重置成功')
-    expect(memberByMobile(demoMobile)!.password).toBe(password)
-  }
-  const firstPage = `${passwordPage}?mobile=${demoMobile}&cloud_exists=true`
-  await openAsVisitor(`${firstPage}&local_member=true&planet_id=91001`)
-  await resetPassword('first-one')
+const signInBeforeReset = `${passwordPage}?mobile=${demoMobile}&cloud_exists=true`
+async function resetPassword() {
+  await openAsVisitor(`${signInBeforeReset}&local_member=true&planet_id=91001`)
+  await tap('忘记密码?')
+  await see('重置登录密码')
+  await type('请输入验证码', '1234')
+  await requestSmsCode()
+  await type('请设置密码', 'new-one')
+  await type('请确认重置密码', 'new-one')
+  await tap('立即重置')
+  await see('重置成功')
+}
+
+it('opens the sign-in again after a password reset', async () => {
+  await resetPassword()
+  expect(memberByMobile(demoMobile)!.password).toBe('new-one')
+  await waitForPage(`${passwordPage}?mobile=${demoMobile}&country_code=86`)
+})
+
+it('opens no other page after a password reset if the member has gone back', async () => {
+  await resetPassword()
   await tapBackArrow()
-  await waitForPage(firstPage)
+  await waitForPage(signInBeforeReset)
   const delayBeforeRedirect = 2000
   await sleep(delayBeforeRedirect + 100)
-  expect(currentPage()).toContain(firstPage)
-
-  await resetPassword('second-one')
-  await waitForPage(`${passwordPage}?mobile=${demoMobile}&country_code=86`)
+  expect(currentPage()).toContain(signInBeforeReset)
 })
 
 async function openPaymentPasswordPage() {
@@ -256,9 +271,7 @@ it('keeps a new payment password in the form if the member must sign in again, a
 
 it('does not return to the payment password page after a sign-in with another phone number', async () => {
   await openPaymentPasswordPage()
-  const { setLoginBack } = await import('@/utils/navigation')
-  setLoginBack()
-  await waitForPage(numberPage)
+  await openSignIn()
   const { completeSignIn } = await import('@/stores/signIn')
   const { returnFromSignIn } = await import('@/hooks/useLogin')
   const [, otherMember] = accounts.members

@@ -28,26 +28,37 @@ it('stores the delivery address for a won prize once its phone number is valid',
   expect(wheel.draws[0].address).toBe('岚小栖 13800138000 文三路 1 号')
 })
 
-it('draws once until the result is closed, and only then adds the won points', async () => {
-  const pointsAfterDraw = demoMember().point - costOfDraw
-  const cellWithPoints = 1
-  wheel.nextCell = cellWithPoints
+/** Opens the game, whose first draw wins 20 points. */
+async function openGameWithPoints() {
+  const cellWith20Points = 1
+  wheel.nextCell = cellWith20Points
   await openApp(game)
   await see(`我的积分：${demoMember().point}`)
+}
 
-  // A second tap while the wheel turns is ignored.
+it('ignores further taps until the result of a draw is closed', async () => {
+  const { length: drawsBefore } = wheel.draws
+  await openGameWithPoints()
   await tap('立即抽奖')
   await see('剩余4次')
+  await tap('立即抽奖')
+  await see('恭喜您抽中20积分')
+  expect(wheel.draws).toHaveLength(drawsBefore + 1)
+
+  await tap('继续抽奖')
+  await tap('立即抽奖')
+  await see('剩余3次')
+  expect(wheel.draws).toHaveLength(drawsBefore + 2)
+})
+
+it('adds won points only after the result is closed', async () => {
+  const pointsAfterDraw = demoMember().point - costOfDraw
+  await openGameWithPoints()
   await tap('立即抽奖')
   await see('恭喜您抽中20积分')
   await see(`我的积分：${pointsAfterDraw}`)
   await tap('继续抽奖')
   await see(`我的积分：${pointsAfterDraw + 20}`)
-  expect(wheel.nextCell).toBe(cellWithPoints + 1)
-
-  await tap('立即抽奖')
-  await see('剩余3次')
-  expect(wheel.nextCell).toBe(cellWithPoints + 2)
 })
 
 it('shows the cost of a draw that got no response, and allows the next draw', async () => {
@@ -67,7 +78,7 @@ it('shows the cost of a draw that got no response, and allows the next draw', as
 it('leads a member without enough points to the page for earning them', async () => {
   demoMember().point = costOfDraw - 1
   await openApp(game)
-  await see('我的积分：9')
+  await see(`我的积分：${costOfDraw - 1}`)
   await tap('立即抽奖')
   await see('您可以参加活动去赚积分')
   await tap('去赚积分')

@@ -69,7 +69,9 @@ async function startWithNewVersion(overrides: Partial<VersionInfo> = {}) {
   await openApp('/')
 }
 async function expectNoOffer() {
-  await see('官方立减')
+  const textOfHomePage = '官方立减'
+  await see(textOfHomePage)
+  // By now, the offer would have appeared.
   await sleep(100)
   await waitUntilGone('发现新版本')
 }
@@ -88,19 +90,28 @@ it('shows the escaped line breaks of the release notes as line breaks', async ()
   expect((await see('更稳')).textContent).toBe('更快\n更稳')
 })
 
-it('runs new files after a restart, and does not offer them again', async () => {
-  const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
+/** Downloads the new version, and confirms the restart that starts its files. */
+async function installNewVersion() {
   await startWithNewVersion()
   await tap('下载更新')
   await see('新版本已经准备好，请重启应用')
   await tap('确定')
   await vi.waitFor(() => expect(shell.running).toMatch(/^\w+$/))
+}
+
+it('downloads the files of a new version with their signature', async () => {
+  const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
+  await installNewVersion()
   expect(download).toHaveBeenCalledWith(
     expect.objectContaining({
       url: expect.stringMatching(/^http.*\/files\/1\.2\.0\.zip$/),
       signature: newVersion.signature,
     }),
   )
+})
+
+it('does not offer a version again that is already installed', async () => {
+  await installNewVersion()
   await startWithNewVersion()
   await expectNoOffer()
 })
@@ -148,13 +159,8 @@ it.each([
   await expectNoOffer()
 })
 
-it('does not offer files again that the shell had to roll back', async () => {
-  await startWithNewVersion()
-  await tap('下载更新')
-  await tap('确定')
-  await vi.waitFor(() => expect(shell.running).toBeTruthy())
-
-  // The new files do not start, so the shell runs the old ones again.
+/** The new files do not start, so the shell runs the old ones again and reports this to the app. */
+async function rollBack() {
   plugins.LiveUpdate.ready = () => ({
     rollback: true,
     previousBundleId: shell.next,
@@ -163,6 +169,11 @@ it('does not offer files again that the shell had to roll back', async () => {
   shell.running = null
   const { reportStart } = await import('@/platform/update')
   await reportStart()
+}
+
+it('does not offer files again that the shell had to roll back, even for a forced update', async () => {
+  await installNewVersion()
+  await rollBack()
   await startWithNewVersion({ is_forced_upgrade: 1 })
   await expectNoOffer()
 })

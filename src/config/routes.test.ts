@@ -16,7 +16,8 @@ it('lists every page once, main pages first, then package by package', () => {
 it('has a file for every page but the home tab, which is part of the entry script', () => {
   const paths = routeTable.map(({ path }) => path)
   const pathsWithoutFile = paths.filter(path => !files[`/src${path}.vue`])
-  expect(pathsWithoutFile).toEqual(['/addon/shop/pages/goods/cart'])
+  const homeTab = '/addon/shop/pages/goods/cart'
+  expect(pathsWithoutFile).toEqual([homeTab])
 })
 
 it('lists every file of a page in the page table', () => {
@@ -99,13 +100,17 @@ it.each([
       navigationBar: { type: 'default', style: 'custom' },
     },
   ],
-])(
-  'builds the route of a page from the page table, and finds it with or without a slash: %s',
-  (route, meta) => {
-    expect(findRoute(route)?.meta).toStrictEqual({ route, isNative: false, ...meta })
-    expect(findRoute(`/${route}`)).toBe(findRoute(route))
-  },
-)
+])('builds the settings of a page from its line in the page table: %s', (route, settings) => {
+  const defaults = { isNative: false }
+  expect(findRoute(route)?.meta).toStrictEqual({ route, ...defaults, ...settings })
+})
+
+it('finds every route with or without a slash at its start', () => {
+  for (const route of routeTable) {
+    expect(findRoute(route.path)).toBe(route)
+    expect(findRoute(route.path.slice(1))).toBe(route)
+  }
+})
 
 it('has a Chinese text for every title: in the title table, or in the page table itself', () => {
   const titles = routeTable.flatMap(({ meta }) => meta.navigationBar.titleText || [])

@@ -48,7 +48,7 @@ async function scrollToLastPage() {
   await see('没有更多了')
 }
 
-it('loads page after page to the end, retries a failed one, and shows no row twice', async () => {
+it('requests a failed page again on demand, and then the remaining pages', async () => {
   const { calls, request } = createManualRequest<Reply>()
   renderList(request)
   await calls[0].resolve(replyWith(createRows(1, 10), 25))
@@ -56,10 +56,8 @@ it('loads page after page to the end, retries a failed one, and shows no row twi
   await nextTick()
   await calls[1].reject()
   await tap('加载失败，点击重试')
-
-  // A new row has moved all others by one position, so row 10 arrives a second time.
-  await calls[2].resolve(replyWith(createRows(10, 19), 26))
-  await calls[3].resolve(replyWith(createRows(20, 25), 26))
+  await calls[2].resolve(replyWith(createRows(11, 20), 25))
+  await calls[3].resolve(replyWith(createRows(21, 25), 25))
   await see('没有更多了')
   const requestedPages = calls.map(call => call.parameters[0])
   expect(requestedPages).toEqual([
@@ -69,6 +67,14 @@ it('loads page after page to the end, retries a failed one, and shows no row twi
     { page: 3, limit: 10 },
   ])
   expect(displayedRows()).toEqual(rowTexts(1, 25))
+})
+
+it('shows a row only once, even if a new row has moved it to the next page', async () => {
+  const firstPage = replyWith(createRows(1, 10), 15)
+  const pageAfterNewRow = replyWith(createRows(10, 15), 16)
+  renderList(async ({ page }) => (page === 1 ? firstPage : pageAfterNewRow))
+  await scrollToLastPage()
+  expect(displayedRows()).toEqual(rowTexts(1, 15))
 })
 
 it.each([
@@ -89,7 +95,11 @@ it('skips rows that are null, but shows those without an ID', async () => {
   expect(displayedRows()).toEqual(['1', 'a', 'b'])
 })
 
-it('restarts at once when a `restartOn` value changes, and ignores the pending responses', async () => {
+/**
+ * Renders a list that restarts for each tab. Changes from tab "a" to "b" while the second page of
+ * "a" loads.
+ */
+async function changeTabWhileLoading() {
   const tab = ref('a')
   const { calls, request } = createManualRequest<Reply>()
   const list = renderList(({ page }) => request({ tab: tab.value, page }), { restartOn: tab })
@@ -97,22 +107,29 @@ it('restarts at once when a `restartOn` value changes, and ignores the pending r
   list.loadMore()
   tab.value = 'b'
   await nextTick()
+  const [, secondPageOfA, firstPageOfB] = calls
+  return { list, calls, secondPageOfA, firstPageOfB }
+}
+
+it('empties the list and loads its first page when a `restartOn` value changes', async () => {
+  const { list, calls, firstPageOfB } = await changeTabWhileLoading()
   expect(displayedRows()).toEqual([])
   expect(list.phase).toBe('loading')
+  expect(firstPageOfB.parameters).toEqual([{ tab: 'b', page: 1 }])
 
-  const [, secondPageOfA, firstPageOfB] = calls
+  await firstPageOfB.resolve(replyWith(createRows(41, 50), 30))
+  expect(displayedRows()).toEqual(rowTexts(41, 50))
+  list.loadMore()
+  expect(calls.at(-1)!.parameters).toEqual([{ tab: 'b', page: 2 }])
+})
+
+it('ignores a pending response after a `restartOn` value has changed', async () => {
+  const { list, secondPageOfA, firstPageOfB } = await changeTabWhileLoading()
   await secondPageOfA.resolve(replyWith(createRows(11, 20), 30))
+  expect(displayedRows()).toEqual([])
   expect(list.phase).toBe('loading')
   await firstPageOfB.resolve(replyWith(createRows(41, 50), 30))
   expect(displayedRows()).toEqual(rowTexts(41, 50))
-
-  list.loadMore()
-  expect(calls.map(call => call.parameters[0])).toEqual([
-    { tab: 'a', page: 1 },
-    { tab: 'a', page: 2 },
-    { tab: 'b', page: 1 },
-    { tab: 'b', page: 2 },
-  ])
 })
 
 /** Simulates a server whose rows the test can change. */
@@ -125,21 +142,29 @@ function createServer(rows: Row[]) {
   return server
 }
 
-it('refreshes the rows in place, and skips none after one has been removed', async () => {
+/** Renders the list of a server with 25 rows, and loads two pages with 10 rows each. */
+async function renderTwoPages() {
   const server = createServer(createRows(1, 25))
   const list = renderList(server.load)
   await flushPromises()
   await list.loadMore()
+  return { server, list }
+}
+
+it('refreshes the rows of all loaded pages in place', async () => {
+  const { server, list } = await renderTwoPages()
   server.rows = server.rows.map(row => (row.id === 15 ? { ...row, name: 'new name' } : row))
   await list.refresh()
-  const withNewName = (texts: string[]) => texts.map(text => (text === '15' ? 'new name' : text))
-  expect(displayedRows()).toEqual(withNewName(rowTexts(1, 20)))
+  expect(displayedRows()).toEqual([...rowTexts(1, 14), 'new name', ...rowTexts(16, 20)])
+})
 
+it('skips no row of the next page after a row has been removed', async () => {
+  const { server, list } = await renderTwoPages()
   const removedRow = list.rows[2]
   list.remove(removedRow)
   server.rows = server.rows.filter(({ id }) => id !== removedRow.id)
   await scrollToLastPage()
-  expect(displayedRows()).toEqual(withNewName(['1', '2', ...rowTexts(4, 25)]))
+  expect(displayedRows()).toEqual(['1', '2', ...rowTexts(4, 25)])
 })
 
 it.each([
@@ -189,26 +214,33 @@ it.each([
   expect(requests).toBe(loadedPages * (1 + refreshedBy.length))
 })
 
-it('retries a failed page when the screen shows again, and a failed refresh when the network is back', async () => {
+it('requests a failed page again when the member returns to the screen', async () => {
   const { calls, request } = createManualRequest<Reply>()
-  const list = renderList(request)
+  renderList(request)
+  const [firstPage, secondPage] = [createRows(1, 10), createRows(11, 20)]
   await calls[0].reject({ code: 401 })
   emit(topPage()!, 'show')
-  await calls[1].resolve(replyWith(createRows(1, 10), 30))
+  await calls[1].resolve(replyWith(firstPage, 20))
+
   await scrollToEnd()
   await calls[2].reject()
   emit(topPage()!, 'show')
-  await calls[3].resolve(replyWith(createRows(11, 20), 20))
+  await calls[3].resolve(replyWith(secondPage, 20))
   expect(displayedRows()).toEqual(rowTexts(1, 20))
+})
 
+it('repeats a failed refresh only once when the network is back', async () => {
+  const { calls, request } = createManualRequest<Reply>()
+  const list = renderList(request)
+  await calls[0].resolve(replyWith(createRows(1, 10), 10))
   list.refresh()
-  await calls[4].reject()
+  await calls[1].reject()
   emit(topPage()!, 'retry')
   // The refresh is already running again.
   emit(topPage()!, 'retry')
-  await calls[5].resolve(replyWith(createRows(3, 22), 20))
-  expect(displayedRows()).toEqual(rowTexts(3, 22))
-  expect(calls).toHaveLength(6)
+  await calls[2].resolve(replyWith(createRows(3, 12), 10))
+  expect(displayedRows()).toEqual(rowTexts(3, 12))
+  expect(calls).toHaveLength(3)
 })
 
 interface RowChange {
@@ -306,7 +338,8 @@ it.each([
       )
     })
     await flushPromises()
-    for (let page = 2; page <= 24; page++) await list.loadMore()
+    const loadedPages = 24
+    for (let page = 2; page <= loadedPages; page++) await list.loadMore()
 
     // One row is new, and two were removed.
     serverRows = [{ id: 0 }, ...serverRows.filter(({ id }) => id !== 15 && id !== 30)]

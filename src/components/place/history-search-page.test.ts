@@ -19,11 +19,18 @@ function renderSearchPage(props: object) {
 
 it.each([
   {
-    rule: 'new terms follow the stored ones, and an empty term is refused',
+    rule: 'new terms follow the stored ones',
     props: {},
-    typedTerms: ['音乐', '话剧', ''],
+    typedTerms: ['音乐', '话剧'],
     searchedTerms: ['音乐', '话剧'],
     history: ['话剧', '相声', '音乐'],
+  },
+  {
+    rule: 'an empty term is refused',
+    props: {},
+    typedTerms: [''],
+    searchedTerms: [],
+    history: ['话剧', '相声'],
   },
   {
     rule: 'new terms come first with `newestFirst`',
