@@ -41,7 +41,8 @@ it('accepts the agreement after two refusals, because the app cannot exit in a b
   await tapButton('退出应用')
   await tapButton('同意并继续')
   await agreed
-  expect(document.body.textContent).toBe('')
+  const promptText = document.body.textContent
+  expect(promptText).toBe('')
   expect(getStorage('privacy_consent')).toBe(promptVersion)
 })
 

@@ -162,7 +162,8 @@ it('accepts only Chinese names of recipients', async () => {
   await see('收货人只能输入中文')
 })
 
-it('passes an edited and selected address to the order form that asked for it, exactly once', async () => {
+it('passes an edited and selected address exactly once to the order form that opened the address list', async () => {
+  // Any page can stand for the order form.
   const orderForm = '/app/pages/index/develop'
   const [deliveryType, pickupType] = ['1', '2'] as const
   await openApp(orderForm)
@@ -177,6 +178,7 @@ it('passes an edited and selected address to the order form that asked for it, e
 
   await tap('鲁迅中路 20 号')
   await waitForPage(orderForm)
+  // The order form takes the address from the storage, where it is kept for one type of address.
   const { takeSelectedAddress } = await import('@/utils/addressHandOff')
   expect(takeSelectedAddress(deliveryType)).toBeUndefined()
   expect(takeSelectedAddress(pickupType)).toMatchObject({
@@ -186,26 +188,34 @@ it('passes an edited and selected address to the order form that asked for it, e
   expect(takeSelectedAddress(pickupType)).toBeUndefined()
 })
 
-it('saves an address that was moved on the map only once its area and its street are known', async () => {
+it('looks up the area of an address that was moved on the map again when it is saved', async () => {
   await openApp(`${addressForm}?id=1`)
   const stopRefusing = refuseRequests('address_by_latlng')
   await moveOnMap()
   await tap('保存')
   await see('未能识别所在地区')
+
   stopRefusing()
-
-  await type('请填写详细地址', '  ')
   await tap('保存')
-  await see('请填写详细地址')
-
-  await type('请填写详细地址', ' 龙井山庄 ')
-  await tap('保存')
+  const westLakeDistrict = 330106
   await vi.waitFor(() =>
     expect(storedAddress(1)).toMatchObject({
       lat: '30.224',
-      district_id: 330106,
+      district_id: westLakeDistrict,
       full_address: '浙江省杭州市西湖区龙井山庄',
     }),
+  )
+})
+
+it('requires more than spaces as the street of an address, and removes those around it', async () => {
+  await openApp(`${addressForm}?id=1`)
+  await type('请填写详细地址', '  ')
+  await tap('保存')
+  await see('请填写详细地址')
+  await type('请填写详细地址', ' 龙井路 1 号 ')
+  await tap('保存')
+  await vi.waitFor(() =>
+    expect(storedAddress(1)!.full_address).toBe('浙江省杭州市西湖区龙井路 1 号'),
   )
 })
 
@@ -235,31 +245,35 @@ it.each([
   expect(storedAddress(1)!.full_address).toContain(`浙江省杭州市${district}`)
 })
 
-it("keeps an area chosen by hand if the map's response arrives during or after the choice", async () => {
-  await openApp(`${addressForm}?id=1`)
+it.each([
+  { time: 'while the member selects one', tapsBefore: ['浙江省', '杭州市'], tapsAfter: ['滨江区'] },
+  {
+    time: 'after the member has selected one',
+    tapsBefore: ['浙江省', '杭州市', '滨江区'],
+    tapsAfter: [],
+  },
+])(
+  'ignores the area of a place on the map if it arrives $time by hand',
+  async ({ tapsBefore, tapsAfter }) => {
+    await openApp(`${addressForm}?id=1`)
+    const sendAreaRequest = delayRequest('address_by_latlng')
+    await moveOnMap()
+    await openRegionPicker()
+    for (const region of tapsBefore) await tap(region)
+    sendAreaRequest()
+    await sleep(50)
+    for (const region of tapsAfter) await tap(region)
 
-  const releaseDuringChoice = delayRequest('address_by_latlng')
-  await moveOnMap()
-  await openRegionPicker()
-  for (const region of ['浙江省', '杭州市']) await tap(region)
-  releaseDuringChoice()
-  await tap('拱墅区')
-
-  const releaseAfterChoice = delayRequest('address_by_latlng')
-  await moveOnMap()
-  await openRegionPicker()
-  for (const region of ['浙江省', '杭州市', '滨江区']) await tap(region)
-  releaseAfterChoice()
-
-  await tap('保存')
-  await vi.waitFor(() =>
-    expect(storedAddress(1)).toMatchObject({
-      lat: '',
-      address_name: '',
-      full_address: '浙江省杭州市滨江区龙井山庄',
-    }),
-  )
-})
+    await tap('保存')
+    const noCoordinates = { lat: '', address_name: '' }
+    await vi.waitFor(() =>
+      expect(storedAddress(1)).toMatchObject({
+        ...noCoordinates,
+        full_address: '浙江省杭州市滨江区龙井山庄',
+      }),
+    )
+  },
+)
 
 it('does not redirect a member who has left the page after saving, but still passes the address to the order form', async () => {
   setSessionItem('selectAddressCallback', {

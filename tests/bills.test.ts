@@ -59,12 +59,19 @@ it('binds an electricity account in the selected city, even if the response is l
   await see('电费账单')
 })
 
-it('pays the entered amount once, which stays in the field after a return from the checkstand', async () => {
+it('requires an amount for an electricity bill', async () => {
   const [account] = bills.accounts
   await openApp(billsByCity)
   await tap(account.cons_no)
   await tap('立即支付')
   await see('请输入正确金额')
+})
+
+it('pays the typed amount in one order, even if the member returns from the checkstand before paying', async () => {
+  const [account] = bills.accounts
+  await openApp(billsByCity)
+  await tap(account.cons_no)
+  // The typed amount replaces the selected one.
   await tap('100元')
   await type('点击输入缴费金额', '66.6')
   await tap('立即支付')
@@ -77,18 +84,18 @@ it('pays the entered amount once, which stays in the field after a return from t
   expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['66.60'])
 })
 
-it("offers the companies of the phone's city once its position is known, and those of another city until then", async () => {
+it("offers the companies of Hangzhou until the phone's position is known, and then those of its city", async () => {
   const getCurrentPosition = vi.fn<(onFound: (position: object) => void) => void>()
   const setGeolocation = (value?: object) =>
     Object.defineProperty(navigator, 'geolocation', { value, configurable: true })
   setGeolocation({ getCurrentPosition })
   onTestFinished(() => void setGeolocation(undefined))
-  // Until the position is known, the companies of Hangzhou are listed.
   await openApp(billsByCity)
   await openElectricityCompanies()
   await see('杭州供电公司')
   await goBack()
 
+  // The position arrives while the list of companies is open.
   await openElectricityCompanies()
   await see('选择缴费单位')
   const inShanghai = { coords: { longitude: 121.475, latitude: 31.232 } }
@@ -106,7 +113,7 @@ async function openCompaniesOfHangzhou() {
   await openApp('/addon/live/pages/unit/index?type=ELECTRIC')
 }
 
-it('finds the bill of an account number that is already bound, and shows the number when the company is selected again', async () => {
+it('finds the bill of an entered account number that is already bound', async () => {
   const boundNumber = bills.accounts[0].cons_no
   await openCompaniesOfHangzhou()
   await tap('杭州供电公司')
@@ -114,12 +121,22 @@ it('finds the bill of an account number that is already bound, and shows the num
   await tap('确认缴费编号')
   await tap('查询并缴费')
   await see('电费账单')
+})
 
-  await goBack()
-  await tap('杭州供电公司')
+it('keeps the entered account number when the member selects the company again', async () => {
+  const company = '杭州供电公司'
+  const accountNumber = '0012345678'
+  await openCompaniesOfHangzhou()
+  await tap(company)
+  await fillAccountForm(accountNumber)
+  await tap('确认缴费编号')
+  await see(accountNumber)
+
+  const returnToCompanies = () => tap(company)
+  await returnToCompanies()
   await see('选择缴费单位')
-  await tap('杭州供电公司')
-  await see(boundNumber)
+  await tap(company)
+  await see(accountNumber)
 })
 
 it('keeps the entered account number through a sign-in if the session has ended', async () => {
@@ -165,33 +182,45 @@ it('does not mistake an unconfirmed order of one account for that of another', a
   expect(orderedAccounts()).toEqual([otherAccount.id, account.id])
 })
 
-it('reopens the unpaid order of a bill that is requested again, but no order of another account, nor a paid one', async () => {
+/** Orders a bill of 50 yuan for an account, and opens the payment. */
+async function orderFifty(accountNumber: string) {
+  await openApp(billsByCity)
+  await tap(accountNumber)
+  await tap('50元')
+  await tap('立即支付')
+  await see('余额支付')
+}
+
+it('opens the unpaid order again if the same bill is ordered a second time', async () => {
   const [account] = bills.accounts
-  async function orderFifty(accountNumber: string) {
-    await openApp(billsByCity)
-    await tap(accountNumber)
-    await tap('50元')
-    await tap('立即支付')
-    await see('余额支付')
-  }
   await orderFifty(account.cons_no)
   await orderFifty(account.cons_no)
   expect(orderedAccounts()).toEqual([account.id])
+})
 
-  // Both create a new order: another account number at the same company, and the same account
-  // number at another company.
-  const otherNumber = { ...account, id: 4, cons_no: '3307654321' }
-  bills.accounts.push(otherNumber)
-  await orderFifty(otherNumber.cons_no)
-  const otherCompany = { ...account, id: 5, weg_type: 'WATER', inst_id: 'WATER-330100' }
-  bills.accounts.push(otherCompany)
-  await orderFifty(otherCompany.cons_no)
-  expect(orderedAccounts()).toEqual([otherCompany.id, otherNumber.id, account.id])
-
+it('creates a new order for a bill whose earlier order is paid', async () => {
+  const [account] = bills.accounts
+  await orderFifty(account.cons_no)
   await payFromBalance()
   await waitForPage('/addon/cps/pages/living_payment/order/index')
-  await orderFifty(otherCompany.cons_no)
-  expect(orderedAccounts()).toEqual([otherCompany.id, otherCompany.id, otherNumber.id, account.id])
+  await orderFifty(account.cons_no)
+  expect(orderedAccounts()).toEqual([account.id, account.id])
+})
+
+it.each([
+  { difference: 'another number at the same company', values: { cons_no: '3307654321' } },
+  {
+    difference: 'the same number at another company',
+    values: { weg_type: 'WATER', inst_id: 'WATER-330100' },
+  },
+])('creates a new order for another account: $difference', async ({ values }) => {
+  const [account] = bills.accounts
+  await orderFifty(account.cons_no)
+  const otherAccount = { ...account, id: 4, ...values }
+  // If both accounts have the same number, `tap` selects the last one.
+  bills.accounts.push(otherAccount)
+  await orderFifty(otherAccount.cons_no)
+  expect(orderedAccounts()).toEqual([otherAccount.id, account.id])
 })
 
 it('asks for the company of an account that was bound without one', async () => {
@@ -326,7 +355,7 @@ it('by province: shows the bound number of the selected bill type', async () => 
   expect(shownNumber()).toBe(water.cons_no)
 })
 
-it('by province: ignores an account of an unsupported bill type, even if it is the first or the only one', async () => {
+it('by province: selects no account of an unsupported bill type, neither as the first one nor on a tap', async () => {
   const [electricity, , unsupportedGas] = bills.accounts
   bills.accounts = [unsupportedGas, electricity]
   await openApp(billsByProvince)
@@ -335,7 +364,10 @@ it('by province: ignores an account of an unsupported bill type, even if it is t
   await tap(unsupportedGas.cons_no)
   await see('暂未开通，敬请期待')
   expect(shownNumber()).toBe(electricity.cons_no)
+})
 
+it('by province: leaves the number empty if the only account has an unsupported bill type', async () => {
+  const unsupportedGas = bills.accounts[2]
   bills.accounts = [unsupportedGas]
   await openApp(billsByProvince)
   await see('杭州供电公司')
@@ -395,6 +427,7 @@ it('tops up a phone number once, even if the response is lost and the form is se
   loseResponseOnce('order_create')
   await tap('确认充值')
   await tap('确认支付')
+  // The app finds the order on the server, and opens its payment.
   await see('余额支付')
   await goBack()
   await tap('确认充值')

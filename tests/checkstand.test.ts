@@ -144,13 +144,14 @@ it('keeps a merchant payment unconfirmed after no response, until the server rep
   await waitForPage(merchantResult)
 })
 
-it('finds a business travel order that may have been paid, and creates no second one', async () => {
-  await openApp(`${checkstand}?product=1&action=pay&amount=990&orderId=SL1`)
+it('shows a business travel order as paid after a lost response and a reload, and creates no second order', async () => {
+  await openTravelPayment({ secondsLeft: 600 })
   await payWithLostResponse()
   await tap('继续支付')
   const reload = () => openApp(currentPage())
   await reload()
   await see('已支付')
+  expect(sentTo('createOrder')).toHaveLength(1)
 })
 
 /** Opens Alipay's payment page outside the app, and returns its address. */
@@ -162,7 +163,7 @@ async function openAlipayPage() {
   return String(openWindow.mock.lastCall![0])
 }
 
-it('asks only once about the result of a payment on an outside page, and does not call it successful', async () => {
+it('asks about the result of a payment to a merchant on an outside page only once, and does not call the payment successful', async () => {
   await openApp(merchantPayment)
   await openAlipayPage()
   returnToApp()
@@ -241,6 +242,7 @@ it('keeps a payment on an outside page pending, however often another payment me
   await cancelWechatPayment()
   returnToApp()
   await tap('继续支付')
+
   for (const _visit of [1, 2]) {
     await cancelWechatPayment()
     await openApp(flowerPayment)
@@ -272,7 +274,7 @@ it.each([
 )
 
 it('pays the amount of the selected payment method, even if it loads late', async () => {
-  const amountByToken = '176.40'
+  const amountWithFee = '176.40'
   await openApp(flowerPayment)
   await see('余额支付')
   const releaseAmount = delayRequest('getOrderPayMoney')
@@ -283,7 +285,7 @@ it('pays the amount of the selected payment method, even if it loads late', asyn
   await enterCode('授权码', '1234')
   await waitForPage(orderList)
   expect(sentTo('/aggregate_payment/pay').at(-1)).toMatchObject({
-    money: amountByToken,
+    money: amountWithFee,
     pay_password: '123456',
     authCode: '1234',
   })
@@ -386,6 +388,7 @@ it("creates the order of a partner's link for a visitor after the sign-in", asyn
 const olderPayment =
   '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
 const signInToOlderService = () => setLocalItem('access_token', signIn(demoMember()))
+
 it('sends no request to the older payment service if its address is not configured, and offers retries', async () => {
   // With a real API server, the older service needs an address of its own.
   vi.stubEnv('VITE_API_HOST', location.origin)
@@ -468,15 +471,26 @@ it('confirms the payee before an immediate charge through the older payment serv
   expect(demoMember().balance).toBe(balanceBefore)
 })
 
-it('asks before a payment through the older service is repeated that may have succeeded, or has', async () => {
+it('asks before the member repeats a payment through the older service that may have succeeded in another app', async () => {
   const balanceBefore = Number(demoMember().balance)
-  // The member opens another app to pay, and returns. The payment may have succeeded there.
-  const leaveApp = vi.spyOn(location, 'assign').mockReturnValue()
+  const openOtherApp = vi.spyOn(location, 'assign').mockReturnValue()
   await startOlderPayment('支付宝')
-  await vi.waitFor(() => expect(leaveApp).toHaveBeenCalled())
+  await vi.waitFor(() => expect(openOtherApp).toHaveBeenCalled())
+
   await startOlderPayment('余额支付')
   await see('可能已支付')
+  expect(Number(demoMember().balance)).toBe(balanceBefore)
   await tap('再付一次')
+  await waitForPage(merchantResult)
+  expect(balanceBefore - Number(demoMember().balance)).toBe(25.5)
+})
+
+it('asks before the member repeats a payment through the older service that has succeeded', async () => {
+  const balanceBefore = Number(demoMember().balance)
+  await startOlderPayment('余额支付')
+  await see('付款￥25.5吗')
+  const confirmPayment = document.querySelector('[role=dialog] button:last-of-type')!
+  await tap(confirmPayment)
   await waitForPage(merchantResult)
 
   await startOlderPayment('积分支付')

@@ -35,8 +35,9 @@ const loseConnection = () => Promise.reject(new TypeError('Failed to fetch'))
 it("uses the responses to requests that were sent before the app's code had loaded", async () => {
   const requests = recordRequests()
   const requestLines = () => requests.map(({ method, url }) => `${method} ${url}`)
-  history.replaceState(null, '', '/wap/')
-  sendEarlyRequests('/wap/', '', '100000')
+  const [home, sameHost, siteId] = ['/wap/', '', '100000']
+  history.replaceState(null, '', home)
+  sendEarlyRequests(home, sameHost, siteId)
   const earlyRequests = requestLines()
   expect(earlyRequests).not.toEqual([])
 
@@ -52,9 +53,10 @@ it("uses the responses to requests that were sent before the app's code had load
   expect(goodsRequests[1].data.page).toBe('2')
 })
 
-it('starts with the sections of the last visit, keeps them while the server fails, and loads the goods on a retry', async () => {
+it('shows the sections of the last visit during a server outage, and loads the goods on a retry afterwards', async () => {
   await openApp('/')
   await see('积分商城')
+
   const endOutage = answerRequests(
     '/api/',
     async () => new Response('Internal Server Error', { status: 500 }),
@@ -63,6 +65,7 @@ it('starts with the sections of the last visit, keeps them while the server fail
   await see('积分商城')
   await see('祝您选购愉快')
   await see('加载失败，点击重试')
+
   endOutage()
   await tap('加载失败，点击重试')
   await see(tea)
@@ -92,7 +95,8 @@ it('sorts the goods of a category by price in both directions or by sales, until
   await tap('价格')
   await tap('价格')
   await tap('销量')
-  const firstPage = { page: '1', limit: '10', goods_category: '6' }
+  const electronics = '6'
+  const firstPage = { page: '1', limit: '10', goods_category: electronics }
   await vi.waitFor(() =>
     expect(goodsRequests.map(({ data }) => data)).toEqual([
       { ...firstPage, order: 'price', sort: 'desc' },
@@ -100,51 +104,69 @@ it('sorts the goods of a category by price in both directions or by sales, until
       { ...firstPage, order: 'sale_num', sort: 'desc' },
     ]),
   )
+
   const { startPullDownRefresh } = await import('@/platform/pages')
   await startPullDownRefresh()
   expect(goodsRequests.at(-1)!.data).toEqual({ ...firstPage, order: '', sort: '' })
 })
 
-it('returns the focus to the layer or page below when automatically opened dialogs close, in any order', async () => {
-  localStorage.removeItem('app:announcementId')
-  await openApp('/')
-  await see('查看更多')
+const expectFocusOn = (selector: string) =>
+  vi.waitFor(() => expect(document.activeElement!.matches(selector)).toBe(true))
+/** Opens a dialog as the app does by itself, and waits until the dialog has the focus. */
+async function openDialog() {
   const { showModal } = await import('@/platform/messages')
-  const expectFocusOn = (selector: string) =>
-    vi.waitFor(() => expect(document.activeElement!.matches(selector)).toBe(true))
-  const dialog = '[aria-label=登录已过期]'
-  async function openDialog() {
-    showModal({ content: '登录已过期' })
-    await expectFocusOn(dialog)
-  }
-  // The upper layer closes first.
+  showModal({ content: '登录已过期' })
+  await expectFocusOn('[aria-label=登录已过期]')
+}
+async function openHomeWithAnnouncement() {
+  await openApp('/')
+  const announcement = '查看更多'
+  await see(announcement)
+}
+
+it('returns the focus to the announcement when a dialog above it closes', async () => {
+  await openHomeWithAnnouncement()
   await openDialog()
   await tap('确定')
   await expectFocusOn('.announcement')
+})
 
-  // The lower layer closes first.
+it('returns the focus to the page when a dialog closes after the announcement below it', async () => {
+  await openHomeWithAnnouncement()
   await openDialog()
-  await tapByLabel('关闭')
+  const closeAnnouncement = () => tapByLabel('关闭')
+  await closeAnnouncement()
   await tap('确定')
   await expectFocusOn('h1')
+})
 
-  // On an iPhone, a tapped button does not get the focus, but it must get it when the dialog
-  // closes.
+it('moves the focus to the button that was tapped last when a dialog closes', async () => {
+  await openHomeWithAnnouncement()
+  await tapByLabel('关闭')
+  // On an iPhone, as in this test, a tap does not move the focus to the button.
   await tap('女装')
   await openDialog()
   await tap('确定')
   await vi.waitFor(() => expect(document.activeElement!.textContent!.trim()).toBe('女装'))
 })
 
+/** Values of `is_modal`. */
+const [never, once, atEachStart] = [0, 1, 2]
+const announcementId = 11
 it.each([
-  { popup: 'once', is_modal: 1, lastClosedId: '', isOpened: true },
-  { popup: 'once, and it was closed', is_modal: 1, lastClosedId: 11, isOpened: false },
-  { popup: 'at each start', is_modal: 2, lastClosedId: 11, isOpened: true },
-  { popup: 'never', is_modal: 0, lastClosedId: '', isOpened: false },
+  { popup: 'once', is_modal: once, lastClosedId: '', isOpened: true },
+  {
+    popup: 'once, and it was closed',
+    is_modal: once,
+    lastClosedId: announcementId,
+    isOpened: false,
+  },
+  { popup: 'at each start', is_modal: atEachStart, lastClosedId: announcementId, isOpened: true },
+  { popup: 'never', is_modal: never, lastClosedId: '', isOpened: false },
 ])(
   'opens the announcement as a popup as often as the shop has set: $popup',
   async ({ is_modal, lastClosedId, isOpened }) => {
-    const [announcement] = notices.list
+    const announcement = notices.list.find(({ id }) => id === announcementId)!
     announcement.is_modal = is_modal
     setLocalItem('announcementId', lastClosedId)
     // The popup does not depend on the check for updates.
@@ -156,8 +178,9 @@ it.each([
       return expect(document.querySelector('.announcement')).toBeNull()
     }
     await see('查看更多')
-    await tap(document.querySelector('.van-popup__close-icon')!)
-    expect(getLocalItem('announcementId')).toBe(announcement.id)
+    const closeButton = document.querySelector('.van-popup__close-icon')!
+    await tap(closeButton)
+    expect(getLocalItem('announcementId')).toBe(announcementId)
   },
 )
 
@@ -174,49 +197,63 @@ it('never blocks the web shop with an app update, as a browser has nothing to in
   await waitUntilGone('更快更稳')
 })
 
-it('sorts the visible feature links, opens pages of the app but no scripts, and explains links that do not work', async () => {
-  const [appPage, webPage, unknownType] = [1, 3, 5]
-  const makeLink = (id: number, name: string, settings: Partial<FeatureLink>) => ({
-    id,
-    name,
+/** Opens the home tab with these feature links. Fields that are missing get a default value. */
+async function openHomeWithLinks(links: Partial<FeatureLink>[]) {
+  const defaults = {
     icon: '',
     tag_text: '',
     link_type: 2,
     link_path: '',
     is_open: 1,
     not_open_tips: '',
-    ...settings,
-  })
-  pageConfigs[1] = {
-    shop_popular_features_app: [
-      makeLink(9, '第二', { sort: 3, link_type: webPage, link_path: 'javascript:alert(1)' }),
-      makeLink(4, '第四', { sort: 0, link_type: unknownType }),
-      makeLink(7, '第一', { sort: 1, is_open: 0, link_type: appPage, not_open_tips: '敬请期待' }),
-      makeLink(2, '第三', {
-        tag_text: '兑好礼品',
-        link_type: appPage,
-        link_path: '/addon/shop/pages/affiche/list',
-      }),
-      makeLink(1, '不见', { is_show: 0 }),
-    ],
   }
-  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  pageConfigs[1] = { shop_popular_features_app: links.map(link => ({ ...defaults, ...link })) }
   await openApp('/')
-  // Links without `sort` come last, by ID. The first character of the name replaces a missing icon.
-  const features = (await see('第一')).closest('section')!
-  expect(features.textContent).toMatch(/第\s*第一\s*第\s*第二\s*第\s*兑好\s*第三\s*第\s*第四/)
+}
+/** Values of `link_type`. */
+const [appPage, webPage, unknownType] = [1, 3, 5]
 
-  await tap('第一')
-  await see('敬请期待')
-  await tap('第四')
-  await see('链接类型错误')
-  await tap('第二')
-  expect(openWindow).not.toHaveBeenCalled()
-  await tap('第三')
-  await waitForPage('/addon/shop/pages/affiche/list')
+it('shows the visible feature links by `sort`, and those without it last, by ID', async () => {
+  await openHomeWithLinks([
+    { id: 9, name: '第二', sort: 3 },
+    { id: 4, name: '第四', sort: 0 },
+    { id: 7, name: '第一', sort: 1 },
+    { id: 2, name: '第三', tag_text: '兑好礼品' },
+    { id: 1, name: '不见', is_show: 0 },
+  ])
+  const features = (await see('第一')).closest('section')!
+  // The first character of the name replaces a missing icon. A tag is cut to two characters.
+  expect(features.textContent).toMatch(/第\s*第一\s*第\s*第二\s*第\s*兑好\s*第三\s*第\s*第四/)
 })
 
-it('records a visit of goods once, and opens their page even if that fails', async () => {
+it('opens the page of a feature link', async () => {
+  const page = '/addon/shop/pages/affiche/list'
+  await openHomeWithLinks([{ id: 1, name: '福利', link_type: appPage, link_path: page }])
+  await tap('福利')
+  await waitForPage(page)
+})
+
+it('explains why a feature link opens nothing', async () => {
+  await openHomeWithLinks([
+    { id: 1, name: '未开放', is_open: 0, link_type: appPage, not_open_tips: '敬请期待' },
+    { id: 2, name: '未知类型', link_type: unknownType },
+  ])
+  await tap('未开放')
+  await see('敬请期待')
+  await tap('未知类型')
+  await see('链接类型错误')
+})
+
+it('runs no script that a feature link contains', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  const script = 'javascript:alert(1)'
+  await openHomeWithLinks([{ id: 1, name: '网页', link_type: webPage, link_path: script }])
+  await tap('网页')
+  await sleep(50)
+  expect(openWindow).not.toHaveBeenCalled()
+})
+
+it('opens the page of goods even if the visit cannot be recorded, which is tried only once', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   answerRequests('goods/browse', loseConnection)
   const visitRequests = recordRequests('shop/goods/browse')

@@ -110,7 +110,8 @@ it('filters the coupons of a status by type', async () => {
   // The type stays selected when the status changes.
   await tap('可使用(3)')
   await see('无门槛')
-  await waitUntilGone('满800元可用')
+  const conditionOfOtherCoupon = '满800元可用'
+  await waitUntilGone(conditionOfOtherCoupon)
 })
 
 it('removes a coupon from the list once the member has used it for its goods', async () => {
@@ -129,11 +130,12 @@ it('removes a coupon from the list once the member has used it for its goods', a
 
 it('gives points for the daily check-in only once', async () => {
   const member = demoMember()
-  const pointsWithReward = member.point + 10
+  const reward = 10
+  const pointsWithReward = member.point + reward
   await openApp('/app/pages/member/sign_in')
   await see('已连续签到3天')
   await tap('立即签到')
-  await see('签到成功，积分+10')
+  await see(`签到成功，积分+${reward}`)
   await see('已连续签到4天')
   await see(`我的积分 ${pointsWithReward}`)
 
@@ -145,14 +147,15 @@ it('gives points for the daily check-in only once', async () => {
 })
 
 it('stores the record ID of a personal form only until the form is saved', async () => {
-  await openApp('/app/pages/member/personal_form?form_record_id=700')
+  const recordId = '700'
+  await openApp(`/app/pages/member/personal_form?form_record_id=${recordId}`)
   const nameField = await vi.waitUntil(() =>
     document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]'),
   )
   await vi.waitFor(() => expect(nameField.value).toBe('林小栖'))
-  expect(getLocalItem('personalFormRecordId')).toBe('700')
+  expect(getLocalItem('personalFormRecordId')).toBe(recordId)
   await tap('保存资料')
-  await waitForPage('/app/pages/index/diy_form_result?record_id=700')
+  await waitForPage(`/app/pages/index/diy_form_result?record_id=${recordId}`)
   expect(getLocalItem('personalFormRecordId')).toBeNull()
 })
 
@@ -164,9 +167,10 @@ it.each(['/addon/shop/pages/point/index', '/app/pages/member/sign_in'])(
     const pointsOnPage = String(member.point)
     await tap(pointsOnPage)
     await waitForPage('/app/pages/member/point')
-    member.point = 960
+    const newPoints = 960
+    member.point = newPoints
     await goBack()
     await waitForPage(path)
-    await see('960')
+    await see(String(newPoints))
   },
 )

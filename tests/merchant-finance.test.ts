@@ -3,6 +3,7 @@ import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import {
+  compileAppFirst,
   currentPage,
   delayRequest,
   demoMember,
@@ -36,6 +37,8 @@ const agentUnderReview = 1251
 const provincialAgent = 1252
 const rejectedAgent = 1253
 
+compileAppFirst()
+
 const currentQuery = () => Object.fromEntries(new URLSearchParams(location.search))
 async function confirmWithdrawal() {
   await tap('确认提款')
@@ -49,6 +52,7 @@ const paymentTypes = { wechat: '2', card: '3', balance: 'balancepay' }
 
 it('withdraws the money of the selected orders, and lists these orders in the withdrawal', async () => {
   const [first, second] = ordersPaidBy(paymentTypes.wechat)
+  // The server sends amounts as numbers or as text.
   Object.assign(first, { nickname: '甲', merchant_money: 0.1 })
   Object.assign(second, { nickname: '乙', merchant_money: '0.20' })
   await openApp(managementPage)
@@ -63,7 +67,7 @@ it('withdraws the money of the selected orders, and lists these orders in the wi
   await see('￥0.30')
   await see('甲')
   await see('乙')
-}, 40000)
+})
 
 it('no longer offers withdrawn orders, even if their list fails to reload', async () => {
   ordersPaidBy(paymentTypes.wechat)[0].nickname = '甲'
@@ -86,15 +90,17 @@ it('withdraws only those selected orders that have not been withdrawn on another
   // Most of the selected orders are withdrawn on another phone.
   finance.orders = finance.orders.slice(0, 3)
   const remainingOrders = ordersPaidBy(paymentTypes.balance)
+  const remainingMoney = remainingOrders.reduce((sum, order) => sum + +order.merchant_money, 0)
   await tapByLabel('返回')
-  await see('合计：¥112.20')
+  await see(`合计：¥${remainingMoney.toFixed(2)}`)
   await confirmWithdrawal()
   await waitForPage(withdrawalRecords)
   expect(finance.withdrawals[0].order_ids).toEqual(remainingOrders.map(({ id }) => id))
 })
 
 it('withdraws orders once and removes them, even if the response is lost', async () => {
-  finance.orders = finance.orders.slice(0, 3)
+  const fewOrders = finance.orders.slice(0, 3)
+  finance.orders = fewOrders
   const withdrawalsBefore = finance.withdrawals.length
   await openApp(`${withdrawalPage}?typeValue=${paymentTypes.balance}`)
   await tap('全选')
@@ -113,7 +119,8 @@ it('requires an invoice for a withdrawal of card payments, and discards it when 
     await vi.waitFor(() => expect(document.querySelector('img[alt=发票]')).not.toBeNull())
   }
   await openApp(`${withdrawalPage}?typeValue=${paymentTypes.card}`)
-  await tapInOrder('林夏', '确认提款')
+  const customer = '林夏'
+  await tapInOrder(customer, '确认提款')
   await addInvoice()
   const closeButton = document.querySelector('.van-popup__close-icon')!
   await tap(closeButton)
@@ -134,6 +141,7 @@ it.each([
   { status: '部分打款失败', id: 2, lines: ['原因：'] },
   { status: '已到账', id: 1, lines: ['到款时间'] },
 ])('shows only the details that apply to a withdrawal in status $status', async ({ id, lines }) => {
+  // Only a partly failed withdrawal shows the reasons why its orders failed.
   for (const order of finance.orders) order.error_msg = '打款失败'
   await openApp(`/addon/merchant/pages/tikuanxiangqing/tikuanxiangqing?id=${id}`)
   await see('该提款流水记录')
@@ -142,26 +150,28 @@ it.each([
   expect(possibleLines.filter(line => pageText.includes(line))).toEqual(lines)
 })
 
-it.each([
-  { source: "the merchant's own code", query: '', inviteCode: '800002', text: '岚栖小馆' },
-  {
-    source: 'the code in the link',
-    query: '?inviteCode=a%2Fb',
-    inviteCode: 'a/b',
-    text: '商家不存在',
-  },
-])(
-  'shows the payment page for $source, not for a code from an earlier link',
-  async ({ query, inviteCode, text }) => {
-    const codeFromEarlierLink = '800004'
-    setLocalItem('inviteCode', codeFromEarlierLink)
-    await openApp(managementPage + query)
-    await tap('收款二维码')
-    await see('商家收款码')
-    await see(text)
-    expect(currentQuery()).toEqual({ inviteCode })
-  },
-)
+/** Opens the QR code for payments from the merchant's management page. */
+async function openPaymentCode(query = '') {
+  const codeFromEarlierLink = '800004'
+  setLocalItem('inviteCode', codeFromEarlierLink)
+  await openApp(managementPage + query)
+  await tap('收款二维码')
+  await see('商家收款码')
+}
+
+it("shows the QR code for payments to the member's own store, not to one from an earlier link", async () => {
+  await openPaymentCode()
+  await see('岚栖小馆')
+  const ownCode = '800002'
+  expect(currentQuery()).toEqual({ inviteCode: ownCode })
+})
+
+it('requests the QR code for payments with the invitation code of the link, which may contain a slash', async () => {
+  const unknownCode = 'a/b'
+  await openPaymentCode(`?inviteCode=${encodeURIComponent(unknownCode)}`)
+  await see('商家不存在')
+  expect(currentQuery()).toEqual({ inviteCode: unknownCode })
+})
 
 it('lets a merchant edit the details of their store', async () => {
   await openApp(managementPage)
@@ -207,6 +217,7 @@ it.each([
     await tap(button)
     await sleep(100)
     expect(currentPage()).toBe(page)
+
     sendRequest()
     await waitForPage(nextPage)
   },
@@ -248,11 +259,12 @@ it('binds a settlement card for the business that requested it, but not again on
   await tap('提交')
   await see('绑定成功')
   const card = boundSupplyCard()
+  const [personalAccount, bankOfChina, noDistrict] = [2, '104', 0]
   expect(card).toMatchObject({
-    is_public: 2,
+    is_public: personalAccount,
     bank_account: '6225880012345678',
-    area_id: 0,
-    bank_type_code: '104',
+    area_id: noDistrict,
+    bank_type_code: bankOfChina,
   })
 
   // The form stays on the screen for a moment.
@@ -265,11 +277,14 @@ it('keeps the data of a settlement card after a cancelled return and after a ref
   await fillCardForm()
   await goBack()
   await tap('继续填写')
+
   refuseOnce('bindBankCard', '户名与卡号不符')
   await tap('提交')
   await see('户名与卡号不符')
   const submitButton = (await see('提交')).closest('button')!
   await vi.waitFor(() => expect(submitButton.disabled).toBe(false))
+
+  // The form is still complete.
   await tap('提交')
   await see('绑定成功')
 })
@@ -351,10 +366,11 @@ it('offers no agency for a province that already has an agent', async () => {
   expect(provinceWithAgent.disabled).toBe(true)
 })
 
-it('requires a signature for an agency, which a cleared one is not', async () => {
+it('does not sell an agency if its signature has been cleared', async () => {
   await openAgreement()
   drawSignature()
-  await tapInOrder('重写', '确定并支付')
+  const clearSignature = '重写'
+  await tapInOrder(clearSignature, '确定并支付')
   await see('请先签名')
 })
 
@@ -373,6 +389,7 @@ it('sells an agency with a signed agreement, and leads to the existing order if 
   await tapInOrder('确定并支付', '提交订单')
   await see('余额支付')
 
+  // The member signs again instead of paying.
   await openApp(agreement)
   await tap('同意，并签字')
   drawSignature()
@@ -382,8 +399,9 @@ it('sells an agency with a signed agreement, and leads to the existing order if 
   await type('请输入支付密码', '123456')
   await tap('确认')
   await waitForPage('/addon/saas_supply_chain/pages/payment/result')
+  const selectedDistrict = 330108
   expect(agency.applications[demoMember().member_id]).toMatchObject({
-    region: 330108,
+    region: selectedDistrict,
     sign: expect.stringContaining('upload/'),
   })
 })
@@ -405,8 +423,9 @@ it('passes on no city for a provincial agency, even if a city was selected befor
   await tapByLabel('返回')
   await tapInOrder('省代理', '确定')
   await see('同意，并签字')
+  const provincialAgency = 901
   expect(JSON.parse(currentQuery().formData)).toMatchObject({
-    goods_id: 901,
+    goods_id: provincialAgency,
     province_name: '浙江省',
     city_id: 0,
     city_name: '',

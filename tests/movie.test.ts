@@ -117,6 +117,9 @@ it('creates one order on a double tap', async () => {
   expect(createdOrders()).toHaveLength(1)
 })
 
+/** Opens the selection of a city by tapping the name of the current one. */
+const openCitySelection = (currentCity: string) => tap(currentCity)
+
 it('lists the cinemas of 北京 if the phone has no position', async () => {
   stubPosition((_, onFailure) => onFailure())
   await openApp(home)
@@ -128,20 +131,21 @@ it('lists the cinemas of 北京 if the phone has no position', async () => {
 it('does not accept "未定位" as a city, and hides it during a search', async () => {
   stubPosition((_, onFailure) => onFailure())
   await openApp(home)
-  await tap('北京')
-  await tap('未定位')
+  await openCitySelection('北京')
+  const locatedCity = '未定位'
+  await tap(locatedCity)
   await see('请从列表中选择城市')
   await type('请输入城市名称', '成')
-  await waitUntilGone('未定位')
+  await waitUntilGone(locatedCity)
 })
 
 it('opens the selection of a city without the last search term', async () => {
   await openApp(home)
-  await tap('杭州')
+  await openCitySelection('杭州')
   await type('请输入城市名称', '成')
   await waitUntilGone('北京')
   await tapByLabel('关闭')
-  await tap('杭州')
+  await openCitySelection('杭州')
   await see('北京')
 })
 
@@ -173,7 +177,7 @@ it('keeps the selected city if the position arrives later', async () => {
   })
   await openApp(home)
   await tap('影院')
-  await tap('定位中')
+  await openCitySelection('定位中')
   await tap('成都')
   await see('成都中心广场店')
   sendPosition()
@@ -186,12 +190,12 @@ it('ignores the cinemas of a day if another day has been selected since', async 
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
   // This cinema has no showings on the third day.
-  const sendRequest = delayRequest(`showDate=${encodeURIComponent('后天')}`)
+  const loadThirdDay = delayRequest(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await waitUntilGone('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
-  sendRequest()
+  loadThirdDay()
   await sleep(100)
   await see('杭州学府路店')
 })
@@ -216,27 +220,34 @@ it('removes the showings of the previous movie if those of the next one fail to 
   await waitUntilGone('散场')
 })
 
-/** The seats of the sixth row are double seats: 1 and 2, 3 and 4. */
+/** Seats of the sixth row, which has double seats: 1 and 2, 3 and 4. */
+const [doubleSeat1, doubleSeat2, otherDoubleSeat] = ['6排1座', '6排2座', '6排3座']
+
 it('selects and deselects a double seat only as a whole', async () => {
   await openApp(hall('1-1'))
-  await tapSeats('6排2座', '1排1座')
-  await findSeat('取消6排1座')
-  await tapSeats('取消6排1座')
-  await findSeat('6排2座')
-  await see('￥39.90 确认选座')
+  await tapSeats(doubleSeat2, '1排1座')
+  const deselectOtherHalf = `取消${doubleSeat1}`
+  await tapSeats(deselectOtherHalf)
+  await findSeat(doubleSeat2)
+  const priceOfSingleSeat = '￥39.90'
+  await see(`${priceOfSingleSeat} 确认选座`)
 })
 
 it('limits the selection to four seats, of which a double seat has two', async () => {
   await openApp(hall('1-1'))
-  await tapSeats('6排2座', '1排1座', '6排3座')
+  await tapSeats(doubleSeat2, '1排1座', otherDoubleSeat)
   await see('最多选择4个座位')
-  await see('￥128.70')
-  await findSeat('6排3座')
+  const priceOfThreeSeats = '￥128.70'
+  await see(priceOfThreeSeats)
+  // The label of a selected seat would begin with 取消.
+  await findSeat(otherDoubleSeat)
 })
 
-it('re-renders only the tapped seat of a large hall', async () => {
-  await openApp(hall('1-2'))
-  await findSeat('20排30座')
+/**
+ * Watches which parts of the open hall Vue renders again. The returned function lists them: "hall"
+ * or the name of a seat.
+ */
+function watchRendering() {
   // Vue stores a reference to the component on each element.
   const seats = [...document.querySelectorAll<any>('button.seat')].map(
     button => button.__vueParentComponent,
@@ -245,12 +256,22 @@ it('re-renders only the tapped seat of a large hall', async () => {
   const components = [hallComponent, ...seats]
   // Vue replaces the subTree of a component whenever it renders the component.
   const treesBefore = components.map(component => component.subTree)
+  return function listRendered(): string[] {
+    return components
+      .filter((component, index) => component.subTree !== treesBefore[index])
+      .map(component => (component === hallComponent ? 'hall' : component.props.seat.seatName))
+  }
+}
+
+it('renders only the tapped seat of a large hall again', async () => {
+  const largeHall = hall('1-2')
+  await openApp(largeHall)
+  const lastSeat = '20排30座'
+  await findSeat(lastSeat)
+  const listRendered = watchRendering()
   await tapSeats('1排2座')
   await see('确认选座')
-  const rendered = components
-    .filter((component, index) => component.subTree !== treesBefore[index])
-    .map(component => (component === hallComponent ? 'hall' : component.props.seat.seatName))
-  expect(rendered).toEqual(['1排2座'])
+  expect(listRendered()).toEqual(['1排2座'])
 })
 
 /** Opens the hall of a showing, as in a new visit. */
@@ -265,12 +286,13 @@ it('creates only one order for a seat if the response to the first request is lo
   await expectOneOrderDespiteLostResponse('立即支付', 'order_create')
 })
 
-it('leads from the hall to an unpaid order for the same showing, until it is paid', async () => {
+it('leads from the hall of a showing to its unpaid order, until the order is paid', async () => {
   await fillOrderForm()
   await tap('立即支付')
   await see('余额支付')
   const checkstand = currentPage()
 
+  // The hall of another showing does not mention the order.
   const otherShowing = '1-4'
   await openHall(otherShowing)
   await waitUntilGone('尚未支付')
@@ -282,6 +304,7 @@ it('leads from the hall to an unpaid order for the same showing, until it is pai
   await waitForPage(checkstand)
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
+
   await openHall('1-1')
   await waitUntilGone('尚未支付')
 })
@@ -311,9 +334,8 @@ it('opens the payment of the existing order after a payment app has reloaded the
   await waitForPage(`/addon/pay/pages/checkstand/checkstand?orderNo=${order.order_no}`)
 })
 
-it('opens the order list if an order was paid in another app while the hall showed it as unpaid', async () => {
+it('leads from the hall to the order list if the order has been paid in another app meanwhile', async () => {
   await fillOrderForm()
-  const orderForm = currentPage()
   await tap('立即支付')
   await see('余额支付')
   await openHall('1-1')
@@ -323,8 +345,14 @@ it('opens the order list if an order was paid in another app while the hall show
   await waitForPage('/addon/movie/pages/order/index')
   await goBack()
   await waitUntilGone('尚未支付')
+})
 
-  // The order form leads to the paid order, too.
+it('leads from a reloaded order form to its order if that has been paid in another app', async () => {
+  await fillOrderForm()
+  const orderForm = currentPage()
+  await tap('立即支付')
+  await see('余额支付')
+  markPaid(createdOrders()[0], 'alipay', '支付宝')
   await openApp(orderForm)
   await tap('查看订单')
   await waitForPage('/addon/movie/pages/order/index')
@@ -336,7 +364,8 @@ it('restarts the countdown of the form after its order was closed', async () => 
   await see('余额支付')
   createdOrders()[0].more.statusName = '已关闭'
   await goBack('navigateBack')
-  await see('14:')
+  const countdownFrom15Minutes = '14:'
+  await see(countdownFrom15Minutes)
 })
 
 it('offers no payment without a selected showing', async () => {
@@ -366,7 +395,7 @@ it('keeps an order payable after the 15 minutes of its form', async () => {
   await waitForPage(checkstand)
 })
 
-it('offers no payment of an order whose showing is over', async () => {
+it('offers no payment of an order whose showing is over, neither in the order form nor in the order list', async () => {
   await fillOrderForm()
   await tap('立即支付')
   await see('确认支付')
@@ -375,6 +404,7 @@ it('offers no payment of an order whose showing is over', async () => {
   vi.setSystemTime(afterTheShowing)
   returnToApp()
   await see('已超时')
+
   await openApp('/addon/movie/pages/order/index')
   await see('已超时')
   await waitUntilGone('去支付')

@@ -19,7 +19,7 @@ import {
 
 const orderList = '/addon/shop/pages/order/list'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
-const statuses = { shipped: '3', completed: '5', closed: '-1' } as const
+const statuses = { unpaid: '1', shipped: '3', completed: '5', closed: '-1' } as const
 const unpaidOrderId = 5001
 const orderIdOfTwoSuppliers = 5002
 const shippedOrderId = 5003
@@ -57,6 +57,7 @@ it('loads the order list up to its end', async () => {
   expect(document.querySelectorAll('article')).toHaveLength(ordersOf(member).length)
 })
 
+/** Opens an unpaid order from the list, and closes it on its own page. */
 async function openUnpaidOrderAndClose() {
   await openApp(`${orderList}?status=1`)
   await tap('岚山高山云雾绿茶 250g')
@@ -107,18 +108,22 @@ it('lets the member pay for goods that have been taken off sale since', async ()
 })
 
 it.each([
-  { goods: '积分兑换', money: '0.00', price: '实付款： 300积分' },
-  { goods: '积分兑换', money: '5.00', price: '实付款： 300积分+5.00元' },
-  {
-    goods: '新人体验装洗衣液',
-    money: '0.00',
-    price: '第1件，￥0.01/件；第2~3件，￥0.01/件',
+  { money: '0.00', price: '实付款： 300积分' },
+  { money: '5.00', price: '实付款： 300积分+5.00元' },
+])(
+  'shows what was paid for an exchange of 300 points and $money yuan',
+  async ({ money, price }) => {
+    findOrder(exchangeOrderId).order_money = money
+    await openApp(`${orderList}?status=${statuses.completed}`)
+    await see('积分兑换')
+    await see(price)
   },
-])('shows the price paid for $goods as $price', async ({ goods, money, price }) => {
-  findOrder(exchangeOrderId).order_money = money
-  await openApp(`${orderList}?status=5`)
-  await see(goods)
-  await see(price)
+)
+
+it('shows the newcomer price of the first piece and that of the others', async () => {
+  await openApp(`${orderList}?status=${statuses.completed}`)
+  await see('新人体验装洗衣液')
+  await see('第1件，￥0.01/件；第2~3件，￥0.01/件')
 })
 
 it("signs in with a link's token before it loads and changes an order", async () => {

@@ -7,24 +7,43 @@ import { useLoad } from './useLoad'
 const showPageAgain = () => emit(topPage()!, 'show')
 
 it.each([
-  ['a record', 'resolve', { data: { id: 1 } }, { phase: 'content', failureMessage: '' }],
-  ['no record', 'resolve', { data: null }, { phase: 'empty', failureMessage: '' }],
-  ['no rows', 'resolve', { data: [] }, { phase: 'empty', failureMessage: '' }],
-  [
-    'a refusal',
-    'reject',
-    { code: 0, msg: '已下架' },
-    { phase: 'failed', failureMessage: '已下架' },
-  ],
-  ['an ended session', 'reject', { code: '401' }, { phase: 'signedOut', failureMessage: '' }],
-  ['a failure without a reason', 'reject', undefined, { phase: 'failed', failureMessage: '' }],
-] as const)('sets the phase and the failure message for %s', async (_, end, reply, expected) => {
+  { response: 'a record', data: { id: 1 }, phase: 'content' },
+  { response: 'no record', data: null, phase: 'empty' },
+  { response: 'no rows', data: [], phase: 'empty' },
+])('is in phase "$phase" after a response with $response', async ({ data, phase }) => {
   const { calls, request } = createManualRequest()
   const record = runOnPage(() => useLoad(request))
   expect(record.phase).toBe('loading')
-  await calls[0][end](reply)
-  expect(record).toMatchObject(expected)
+  await calls[0].resolve({ data })
+  expect(record).toMatchObject({ phase, failureMessage: '' })
 })
+
+it.each([
+  {
+    reason: 'a refusal',
+    failure: { code: 0, msg: '已下架' },
+    expected: { phase: 'failed', failureMessage: '已下架' },
+  },
+  {
+    reason: 'an ended session',
+    failure: { code: '401' },
+    expected: { phase: 'signedOut', failureMessage: '' },
+  },
+  {
+    reason: 'an unknown reason',
+    failure: undefined,
+    expected: { phase: 'failed', failureMessage: '' },
+  },
+])(
+  'sets the phase and the failure message after a request that failed for $reason',
+  async ({ failure, expected }) => {
+    const { calls, request } = createManualRequest()
+    const record = runOnPage(() => useLoad(request))
+    expect(record.phase).toBe('loading')
+    await calls[0].reject(failure)
+    expect(record).toMatchObject(expected)
+  },
+)
 
 it('shows the data of the latest choice, whichever response arrives last', async () => {
   const tab = ref('a')
@@ -45,19 +64,24 @@ it('shows the data of the latest choice, whichever response arrives last', async
   expect(record).toMatchObject({ data: 'c', phase: 'content', loading: false })
 })
 
-it('retries only a failed load when the page shows again, and keeps its data if a reload fails', async () => {
+it('repeats a load when the page shows again, but only if the load has failed', async () => {
   const { calls, request } = createManualRequest()
-  const record = runOnPage(() => useLoad(request))
+  runOnPage(() => useLoad(request))
   await calls[0].reject()
   showPageAgain()
   expect(calls).toHaveLength(2)
   await calls[1].resolve({ data: 'x' })
   showPageAgain()
   expect(calls).toHaveLength(2)
+})
 
+it('keeps showing its data during a reload and after the reload has failed', async () => {
+  const { calls, request } = createManualRequest()
+  const record = runOnPage(() => useLoad(request))
+  await calls[0].resolve({ data: 'x' })
   const reloaded = record.reload()
   expect(record.phase).toBe('content')
-  await calls[2].reject()
+  await calls[1].reject()
   expect(await reloaded).toBe(false)
   expect(record).toMatchObject({ data: 'x', phase: 'content' })
 })

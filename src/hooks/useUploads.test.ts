@@ -24,7 +24,7 @@ function pickThreeFiles() {
   return { uploads, storedFiles, queue, form, finishUpload }
 }
 
-it('uploads one file at a time; a failed one blocks the form until it is retried', async () => {
+it('uploads one file at a time, and does not let the form be sent until a failed upload was repeated', async () => {
   const { uploads, storedFiles, queue, form, finishUpload } = pickThreeFiles()
   expect(uploads).toHaveLength(1)
 
@@ -41,7 +41,8 @@ it('uploads one file at a time; a failed one blocks the form until it is retried
   const [failedFile] = queue.pending
   queue.retry(failedFile)
   expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
-  await finishUpload(3)
+  const repeatedUpload = 3
+  await finishUpload(repeatedUpload)
   expect(await form.finish()).toBe(true)
   expect(storedFiles).toEqual(['b', 'c', 'a'])
 })

@@ -1,8 +1,11 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { clearStorage } from './clearStorage'
 import { getStorage, removeStorage, setStorage } from './storage'
 
-/** Makes the phone's storage refuse new values. Returns the storage. */
+/**
+ * Makes the phone's storage refuse new values, until the test ends or calls `freeSpace`. Returns
+ * the storage.
+ */
 function fillStorage() {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const phoneStorage = localStorage
@@ -17,23 +20,32 @@ function fillStorage() {
     },
   })
   vi.stubGlobal('localStorage', fullStorage)
-  return phoneStorage
+  const freeSpace = () => void vi.stubGlobal('localStorage', phoneStorage)
+  onTestFinished(freeSpace)
+  return { phoneStorage, freeSpace }
 }
 
 it('keeps a new value in memory if the storage is full, and deletes the old stored value', () => {
   setStorage('openPayments', { old: 1 })
-  const phoneStorage = fillStorage()
+  const { phoneStorage } = fillStorage()
   setStorage('openPayments', { new: 2 })
-  setStorage('wap_member_id', 7)
   expect(getStorage('openPayments')).toEqual({ new: 2 })
-  expect(getStorage('wap_member_id')).toBe(7)
   expect(phoneStorage).toHaveLength(0)
+  removeStorage('openPayments')
+})
 
+it('removes a value that is only in memory, because the storage was full', () => {
+  fillStorage()
+  setStorage('wap_member_id', 7)
+  expect(getStorage('wap_member_id')).toBe(7)
   removeStorage('wap_member_id')
   expect(getStorage('wap_member_id')).toBe('')
+})
 
-  // Deleting all data also deletes the values in memory.
-  vi.stubGlobal('localStorage', phoneStorage)
+it('deletes the values in memory with all other data, except the given keys', () => {
+  const { phoneStorage, freeSpace } = fillStorage()
+  setStorage('openPayments', { note: 1 })
+  freeSpace()
   setStorage('wap_member_id', 8)
   clearStorage({ except: ['wap_member_id'] })
   expect(getStorage('openPayments')).toBe('')
@@ -42,78 +54,91 @@ it('keeps a new value in memory if the storage is full, and deletes the old stor
 })
 
 it('restores a value of a browser tab after a reload, even if the shared storage is full', async () => {
-  const phoneStorage = fillStorage()
+  fillStorage()
   setStorage('movieInfo', 'chosen')
   vi.resetModules()
   const reloadedStorage = await import('./storage')
   expect(reloadedStorage.getStorage('movieInfo')).toBe('chosen')
-  vi.stubGlobal('localStorage', phoneStorage)
 })
 
 type StorageModule = typeof import('./storage')
 const endTab = () => sessionStorage.clear()
-it.each<{ tab: string; change(storage: StorageModule): unknown; values: string[] }>([
-  { tab: 'is reloaded', change: () => {}, values: ['own', 'own'] },
+/** Values that a tab finds for a key of its own and for one that belongs to the member. */
+const ownValues = { movieInfo: 'own', live_data: 'own' }
+const valuesOfOtherTab = { movieInfo: 'other', live_data: 'other' }
+const noValues = { movieInfo: '', live_data: '' }
+interface TabCase {
+  found: string
+  tab: string
+  /** What happens to the tab between storing its values and reading them. */
+  change(storage: StorageModule): unknown
+  values: object
+}
+it.each<TabCase>([
+  { found: 'its own values', tab: 'was reloaded', change: () => {}, values: ownValues },
   {
+    found: 'the values stored last by any tab',
     tab: 'is restored after the phone has ended it',
     change: endTab,
-    values: ['other', 'other'],
+    values: valuesOfOtherTab,
   },
   {
+    found: 'no values',
     tab: 'is new',
     change() {
       endTab()
       history.replaceState(null, '')
     },
-    values: ['', ''],
+    values: noValues,
   },
   {
-    tab: 'has deleted the values',
+    found: 'no values',
+    tab: 'has deleted them',
     change: ({ removeStorage }) => removeStorage('movieInfo', 'live_data'),
-    values: ['', ''],
+    values: noValues,
   },
   {
+    found: 'no values',
     tab: 'has deleted all stored data',
     async change() {
       localStorage.clear()
       const storageOfTab = await import('./clearStorage')
       storageOfTab.clearStorage()
     },
-    values: ['', ''],
+    values: noValues,
   },
   {
-    tab: 'finds another member signed in by the other tab, to whom `live_data` does not belong',
+    found: 'only values that belong to no member',
+    tab: 'finds another member signed in by another tab',
     change() {
       localStorage['app:wapToken'] = '"next"'
     },
-    values: ['own', ''],
+    values: { movieInfo: 'own', live_data: '' },
   },
   // Must be the last case, because the platform stays mocked.
   {
+    found: 'the values stored last',
     tab: 'is the phone app, which has no tabs',
     change() {
       endTab()
       vi.doMock('./system', () => ({ isPhone: true }))
     },
-    values: ['other', 'other'],
+    values: valuesOfOtherTab,
   },
-])(
-  'reads the values of the current tab, those of another tab or none, depending on the tab: it $tab',
-  async ({ change, values }) => {
-    const loadTab = (): Promise<StorageModule> => {
-      vi.resetModules()
-      return import('./storage')
-    }
-    const keys = ['movieInfo', 'live_data'] as const
-    history.replaceState({}, '')
-    const storage = await loadTab()
-    storage.setStorage('wapToken', 'own')
-    for (const key of keys) storage.setStorage(key as 'movieInfo', 'own')
-    await change(storage)
+])('a browser tab reads $found if it $tab', async ({ change, values }) => {
+  const loadTab = (): Promise<StorageModule> => {
+    vi.resetModules()
+    return import('./storage')
+  }
+  history.replaceState({}, '')
+  const storage = await loadTab()
+  storage.setStorage('wapToken', 'own')
+  storage.setStorage('movieInfo', 'own')
+  storage.setStorage('live_data', 'own' as never)
+  await change(storage)
 
-    // Another tab stores its values at the same time.
-    for (const key of keys) localStorage[`app:${key}`] = '"other"'
-    const { getStorage } = await loadTab()
-    expect(keys.map(key => getStorage(key))).toEqual(values)
-  },
-)
+  // Another tab stores its values at the same time.
+  for (const key of Object.keys(values)) localStorage[`app:${key}`] = '"other"'
+  const { getStorage } = await loadTab()
+  expect({ movieInfo: getStorage('movieInfo'), live_data: getStorage('live_data') }).toEqual(values)
+})

@@ -292,13 +292,14 @@ it('uses the token of a link only for partner services by default', async () => 
   expect(getStorage('saas_token')).toBe(partnerToken)
 })
 
-it('signs the member in with the token of a link with `signIn`, even if that of an earlier link has expired', async () => {
+it('signs the member in with the token of a link if the page requests it, without a message that the token of an earlier link has expired', async () => {
   const earlierToken = createToken.demoMember()
   const adopted = openLink(earlierToken)
   await confirmAccount()
   await adopted
   expireOnServer(earlierToken)
 
+  // With `signIn`, the main server uses the token, too.
   const token = createToken.demoMember()
   const signedIn = openLink(token, { signIn: true })
   await confirmAccount()
@@ -306,7 +307,6 @@ it('signs the member in with the token of a link with `signIn`, even if that of 
   expect(useMemberStore()).toMatchObject({ token, partnerToken: token })
   expect(getStorage('wapToken')).toBe(token)
   expect(getStorage('saas_token')).toBe(token)
-  // No message reports the expired token.
   expect(messageState.toast).toBeNull()
 })
 
@@ -388,7 +388,7 @@ it('does not replace the stored account of another tab at the older payment serv
   expect(getStorage('access_token')).toBe('of the other tab')
 })
 
-it('applies the site settings', async () => {
+it('loads the site settings with the list of installed areas, and then calls the callback', async () => {
   const system = useSystemStore()
   const onApplied = vi.fn()
   await system.getInitFn(onApplied)
@@ -407,8 +407,10 @@ it('stores a selected place for the number of minutes that the site settings def
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 10, 34, 56) })
   const system = useSystemStore()
   await system.getInitFn()
-  expect(system.mapConfig.valid_time).toBe(30)
-  const expiry = new Date(2026, 0, 1, 10, 34 + 30)
+  const minutes = 30
+  expect(system.mapConfig.valid_time).toBe(minutes)
+  // The seconds of the current time are ignored.
+  const expiry = new Date(2026, 0, 1, 10, 34 + minutes)
   system.setAddressInfo({ latitude: 1 })
   expect(getStorage('location_address')).toEqual({
     latitude: 1,

@@ -25,9 +25,10 @@ it('fills only fields that are unchanged since the request, and never clears a f
   })
 })
 
-it('fills joined fields only if none of them has changed', () => {
+it('fills fields that depend on each other only if the member has changed none of them', () => {
   const form = { isUnlimited: 0, end: '', begin: '' }
-  const fill = trackUntouchedFields(form, ['isUnlimited', 'end'])
+  const dependentFields = ['isUnlimited', 'end'] as const
+  const fill = trackUntouchedFields(form, [...dependentFields])
   form.end = '2040-05-18'
   fill({ isUnlimited: 1, begin: '2020-05-18' })
   expect(form).toEqual({ isUnlimited: 0, end: '2040-05-18', begin: '2020-05-18' })

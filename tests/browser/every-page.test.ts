@@ -220,6 +220,7 @@ it.concurrent.for(pageUrls)(
 )
 
 it('gets replies from the sandbox that follow the contract', async () => {
+  // The replies were recorded while the tests above opened every page.
   const findDifferences = createReplyCheck(await contract)
   const differences = (await Promise.all(replies)).flatMap(reply => findDifferences(...reply))
   expect([...new Set(differences)]).toEqual([])
@@ -241,6 +242,7 @@ function canBeEqual(route: string, other: string): boolean {
 }
 it('finds the same endpoints in the sandbox and in the contract', async () => {
   const inContract = routesOf(await contract)
+  // Leave out middleware (`/api/*`) and the sandbox's own pages, which are no endpoints.
   const isEndpoint = /^[A-Z]+ \/(api|v1)\/(?!\*|sandbox)/
   const inSandbox = sandbox.routes
     .map(({ method, path }) => `${method} ${path}`)
