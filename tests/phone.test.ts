@@ -107,7 +107,7 @@ test('Android opens vexa://open links, but no other host', () => {
 test('an Android project that is created again has the app ID and version of the latest deployment', () => {
   const settings = read('android/app/phone.gradle')
   expect(settings).toContain("applicationId = 'test.shop.second'")
-  expect(settings).toContain('versionCode = 113')
+  expect(settings).toContain(`versionCode = ${packageManifest.versionCode}`)
 })
 
 test('an Android project that is created again contains each addition only once', () => {

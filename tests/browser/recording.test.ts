@@ -23,6 +23,7 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   // sampling rate. The last two bits do not matter.
   const header = [sound[0], sound[1], sound[2] & 0b11111100]
   expect(header).toEqual([0xff, 0xfb, 0x90])
+  // The recording was stopped after about two seconds.
   const bytesPerSecond = 128000 / 8
   expect(sound.length / bytesPerSecond).toBeGreaterThan(1.8)
 })
