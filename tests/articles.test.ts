@@ -27,7 +27,7 @@ it('finds articles by title, and lists all of them again once the search text is
   await see(otherTitle)
 })
 
-it('counts the visit of an article, and shares a link to the article', async () => {
+it('shows an article, and counts the visit', async () => {
   const [teaArticle] = articles.list
   const { visit: visitsBefore } = teaArticle
   await openApp(listPage)
@@ -35,6 +35,12 @@ it('counts the visit of an article, and shares a link to the article', async () 
   await see('摘要：好茶不难泡')
   await see('乌龙茶')
   await vi.waitFor(() => expect(teaArticle.visit).toBe(visitsBefore + 1))
+})
+
+it('shares a link to the open article', async () => {
+  const [teaArticle] = articles.list
+  await openApp(listPage)
+  await tap(teaArticle.title)
   const { useSystemStore } = await import('@/stores/system')
   await vi.waitFor(() =>
     expect(useSystemStore().shareOptions.wechatOptions.link).toContain(

@@ -110,11 +110,16 @@ async function sharedLink() {
   return useSystemStore().shareOptions.wechatOptions.link
 }
 
-it("stores the member who shared a link, and replaces their ID by the member's own in links shared next", async () => {
-  const [invitingMember, ownId] = ['15', 1001]
-  setLocalItem('wap_member_id', ownId)
-  await openApp(`/app/pages/index/develop?mid=${invitingMember}&name=a%26b`)
+it('stores the member who shared the opened link', async () => {
+  const invitingMember = '15'
+  await openApp(`/app/pages/index/develop?mid=${invitingMember}`)
   expect(getLocalItem('pid')).toBe(invitingMember)
+})
+
+it("replaces the ID of the inviting member by the member's own in a shared link", async () => {
+  const ownId = 1001
+  setLocalItem('wap_member_id', ownId)
+  await openApp('/app/pages/index/develop?mid=15&name=a%26b')
   await vi.waitFor(async () =>
     expect(await sharedLink()).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/),
   )
@@ -141,6 +146,8 @@ it.each([
     setLocalItem('pro_type', memberSetting)
     await openApp('/')
     await see('我的')
+    const timeToLoadSettings = 100
+    await sleep(timeToLoadSettings)
     const professionalTab = 'AI助手'
     await vi.waitFor(() =>
       expect(document.body.textContent!.includes(professionalTab)).toBe(isShown),

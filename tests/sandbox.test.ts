@@ -21,13 +21,16 @@ const [demoMember, otherMember] = accounts.members
 
 it('applies a newly claimed coupon to one order, and creates that order only once', async () => {
   const token = signIn(demoMember)
-  await send(token, 'POST /shop/coupon', { coupon_id: 5 })
+  const couponToClaim = { id: 5, title: '满百优惠券' }
+  await send(token, 'POST /shop/coupon', { coupon_id: couponToClaim.id })
   const goods = 'sku_data[0][sku_id]=1030&sku_data[0][num]=2'
   const calculation = await send(token, `GET /shop/order_create/calculate?${goods}`)
   const { order_key } = calculation.data
   const getCoupons = async () =>
     (await send(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
-  const coupon = (await getCoupons()).find(({ title }: { title: string }) => title === '满百优惠券')
+  const coupon = (await getCoupons()).find(
+    ({ title }: { title: string }) => title === couponToClaim.title,
+  )
   expect(coupon).toMatchObject({ price: '12.50', is_normal: true })
 
   const order = {
@@ -97,6 +100,7 @@ it('merges the short application into a store, without letting the applicant set
     (await send(token, 'GET /saas_local_life/merchant/getChannelInfo')).data
   const storeBefore = await getStore()
   const [underReview, approved] = ['1', 2]
+  // The server must ignore the status and the number, which only the reviewers set.
   await send(token, 'POST /saas_local_life/merchant/apply', {
     name: '新店名',
     status: approved,
@@ -115,7 +119,8 @@ it('refuses an application with a wrong SMS code', async () => {
   expect(reply).toMatchObject(refusal)
 })
 
-it('refuses with code 1 if an endpoint uses 0 for success', async () => {
+it('reads an ID card with code 0, and refuses an unreadable one with code 1', async () => {
+  // Unlike most endpoints, this one uses 0 for success.
   const scanIdCard = (picUrl: string) =>
     send(signIn(demoMember), 'POST /saas_supply_chain/idScan', { picUrl, type: 2 })
   expect(await scanIdCard('upload/card.png')).toMatchObject({
@@ -127,7 +132,8 @@ it('refuses with code 1 if an endpoint uses 0 for success', async () => {
 
 it('redeems the codes of a flash sale in any order, and completes the order with the last one', async () => {
   const token = signIn(demoMember)
-  const order = orders.list.find(({ order_id }) => order_id === 7202)!
+  const orderWithTwoCodes = 7202
+  const order = orders.list.find(({ order_id }) => order_id === orderWithTwoCodes)!
   const getUnusedCodes = async (): Promise<string[]> => {
     const reply = await send(token, `GET /verify?data[order_id]=${order.order_id}`)
     return reply.data.map(({ code }: { code: string }) => code)

@@ -177,7 +177,10 @@ it('keeps the store that the member selected if the default one loads later', as
   await see('联系电话：0571-88005678')
 })
 
-it('preselects the first store even if the list loads under another delivery method, but not after the member deselected it', async () => {
+/** The row of the order form that shows the preselected store. */
+const firstStoreRow = '联系电话：0571-88001234'
+
+it('preselects the first store even if the list loads while another delivery method is selected', async () => {
   setLocalItem('location_address', { latitude: 30, longitude: 120 })
   const sendRequest = delayRequest('order_create/store')
   await openCheckout(skus.plain, { isPickup: true })
@@ -187,13 +190,17 @@ it('preselects the first store even if the list loads under another delivery met
   sendRequest()
   await sleep(50)
   await tap('门店自提')
-  const preselectedStore = '联系电话：0571-88001234'
-  await tap(preselectedStore)
+  await see(firstStoreRow)
+})
 
-  // In the list of stores, a tap on the selected store deselects it.
-  await tap('0571-88001234')
+it('does not preselect a store again that the member has deselected', async () => {
+  await openCheckout(skus.plain, { isPickup: true })
+  await tap(firstStoreRow)
+  const selectedStoreInList = '0571-88001234'
+  await tap(selectedStoreInList)
   await tap('确认')
-  await sleep(200)
+  const timeToPreselect = 200
+  await sleep(timeToPreselect)
   await see('请选择自提点')
 })
 
@@ -223,9 +230,13 @@ async function selectDeliveryTime() {
   await see('预约配送')
 }
 
-it('delivers at a booked time if immediate delivery is impossible', async () => {
-  // The delivery hours fail to load at first, which only matters for local delivery.
+it('loads the delivery hours again for a local delivery if they failed to load before', async () => {
   refuseOnce('order_create/local', '系统异常', 500)
+  await openLocalDelivery()
+  await selectDeliveryTime()
+})
+
+it('delivers at a booked time if immediate delivery is impossible', async () => {
   await openLocalDelivery()
   await tap('提交订单')
   await see('当前时间不支持配送')

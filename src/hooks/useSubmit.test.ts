@@ -107,25 +107,38 @@ it.each([
   },
 )
 
-it('keeps the tapped button pressed until the end, even if a nested run ends earlier', async () => {
+/** Adds a button whose tap calls `submit`. */
+function addButton(submit: () => unknown) {
+  const button = document.body.appendChild(document.createElement('button'))
+  button.onclick = () => void submit()
+  return button
+}
+
+it('marks the tapped button as busy until the end, even if a nested run ends earlier', async () => {
   const { calls, request } = createManualRequest()
   const nested = useSubmit(() => Promise.resolve())
   const { submit } = useSubmit(async () => {
     await nested.submit()
     await request()
   })
-  const button = document.body.appendChild(document.createElement('button'))
+  const button = addButton(submit)
   button.innerHTML = '<b>查看物流</b>'
-  button.onclick = () => void submit()
   button.querySelector('b')!.click()
   await flushPromises()
   expect(button.ariaBusy).toBe('true')
   await calls[0].resolve({ code: 1 })
   expect(button.ariaBusy).toBe(null)
+})
 
-  // Without a tap, `submit` does not show any button as pressed.
+it('marks no button as busy during a run without a tap, not even the last tapped button', async () => {
+  const { calls, request } = createManualRequest()
+  const { submit, busy } = useSubmit(request)
+  const button = addButton(submit)
+  button.click()
+  await calls[0].resolve({ code: 1 })
   submit()
   await flushPromises()
+  expect(busy.value).toBe(true)
   expect(button.ariaBusy).toBe(null)
 })
 

@@ -119,38 +119,50 @@ it('runs simultaneous navigations in order, and opens a page only once on a doub
   expect(openPages()).toEqual(['home', 'a', 'b'])
 })
 
-it('replaces the page on top, and goes back at most to the first page', async () => {
+it('replaces the page on top', async () => {
   await pages.navigateTo('/page/a')
   await pages.navigateTo('/page/b')
   await pages.redirectTo('/page/c')
   expect(openPages()).toEqual(['home', 'a', 'c'])
+})
+
+it('goes back at most to the first page', async () => {
+  await pages.navigateTo('/page/a')
+  await pages.navigateTo('/page/b')
   const morePagesThanOpen = 5
   expect(await pages.navigateBack(morePagesThanOpen)).toBe(true)
   expect(openPages()).toEqual(['home'])
 })
 
-it('shows pages for members only after a sign-in, and skips them on the way back after a sign-out', async () => {
+const isSignInPage = (page: Page) => !!page.query.signIn
+/** Signs in, and returns from the sign-in page to the page that the visitor has requested. */
+async function completeSignIn(requestedUrl: string) {
   const { endDetour } = await import('./detour')
-  const isSignInPage = (page: Page) => !!page.query.signIn
+  isSignedIn = true
+  await endDetour('/tab/other', requestedUrl, isSignInPage)
+}
+
+it('shows the sign-in instead of a page for members, which replaces the sign-in afterwards', async () => {
   await pages.navigateTo('/page/members?x=1')
   expect(pages.topPage()!.url).toBe('/page/a?signIn=1')
-
-  // After the sign-in, the requested page replaces the sign-in page.
-  isSignedIn = true
-  await endDetour('/tab/other', '/page/members?x=1', isSignInPage)
+  await completeSignIn('/page/members?x=1')
   expect(openPages()).toEqual(['home', 'members'])
+})
 
+it('opens a page for members above a tab if the sign-in was the only open page', async () => {
+  await pages.reLaunch('/page/members')
+  expect(openPages()).toEqual(['a'])
+  await completeSignIn('/page/members')
+  expect(openPages()).toEqual(['other', 'members'])
+})
+
+it('skips pages for members on the way back after a sign-out', async () => {
+  isSignedIn = true
+  await pages.navigateTo('/page/members')
   await pages.navigateTo('/page/b')
   isSignedIn = false
   await pages.navigateBack()
   expect(openPages()).toEqual(['home'])
-
-  // If the sign-in page was the only one, the requested page opens on top of the given tab.
-  await pages.reLaunch('/page/members')
-  expect(openPages()).toEqual(['a'])
-  isSignedIn = true
-  await endDetour('/tab/other', '/page/members', isSignInPage)
-  expect(openPages()).toEqual(['other', 'members'])
 })
 
 it.each([
@@ -176,62 +188,94 @@ it.each([
   },
 )
 
-it("reloads the app if a page's code cannot be loaded, unless input on a page below would be lost", async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
-  /** Waits until a page without code is open. Returns whether the app has reloaded. */
-  async function reloadsApp(navigation: Promise<unknown>) {
+it.each([
+  {
+    situation: 'above a tab, which contains no input',
+    open: () => pages.navigateTo('/page/broken'),
+    reloads: true,
+  },
+  {
+    situation: 'above a page that may contain input',
+    async open() {
+      await pages.navigateTo('/page/a')
+      await pages.navigateTo('/page/broken')
+    },
+    reloads: false,
+  },
+  {
+    situation: 'in place of another page, like the result of a payment',
+    async open() {
+      await pages.navigateTo('/page/a')
+      await pages.navigateTo('/page/b')
+      await pages.redirectTo('/page/broken')
+    },
+    reloads: true,
+  },
+  {
+    situation: 'in place of another page, while an unsaved form intercepts the back key',
+    async open() {
+      await pages.navigateTo('/page/a')
+      await pages.navigateTo('/page/b')
+      pages.interceptBack(() => false)
+      await pages.redirectTo('/page/broken')
+    },
+    reloads: false,
+  },
+  {
+    situation: 'in place of another page, for a sign-in',
+    async open() {
+      await pages.navigateTo('/page/a')
+      await pages.navigateTo('/page/b')
+      await pages.redirectTo('/app/broken/auth/index')
+    },
+    reloads: false,
+  },
+])(
+  'reloads the app to load the missing code of a page, unless input would be lost: $situation',
+  async ({ open, reloads }) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
     reload.mockClear()
-    // Allow another reload for the same page.
-    sessionStorage.clear()
-    await navigation
+    await open()
     const timeForReload = 50
     await new Promise(resolve => setTimeout(resolve, timeForReload))
     expect(pages.topPage()!.hasFailed).toBe(true)
-    return reload.mock.calls.length > 0
-  }
+    expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0)
+  },
+)
 
-  // The page below may contain input.
-  await pages.navigateTo('/page/a')
-  expect(await reloadsApp(pages.navigateTo('/page/broken'))).toBe(false)
-
-  // A page that replaces another one, as a payment's result replaces the checkout, may reload the
-  // app, unless the back key is intercepted for an unsaved form, or the page is a sign-in.
-  const releaseBackKey = pages.interceptBack(() => false)
-  expect(await reloadsApp(pages.redirectTo('/page/broken'))).toBe(false)
-  releaseBackKey()
-  expect(await reloadsApp(pages.redirectTo('/app/broken/auth/index'))).toBe(false)
-  expect(await reloadsApp(pages.redirectTo('/page/broken'))).toBe(true)
-
-  // A tab contains no input.
-  await pages.switchTab('/tab/home')
-  expect(await reloadsApp(pages.navigateTo('/page/broken'))).toBe(true)
-})
-
-it('ignores navigation and loading overlays of a page that was left, except `forceRelaunch`', async () => {
-  const { messageState, showLoading } = await import('./messages')
+/** Leaves a page. Its response arrives afterwards, and requests the navigation that follows. */
+async function receiveResponseToLeftPage() {
   await pages.navigateTo('/page/a')
   const leftPage = pages.requestingPage()
   await pages.navigateBack()
-
-  // A response to the page that was left arrives.
   pages.setRequestingPage(leftPage)
+}
+
+it('ignores navigation that a response to a left page requests, until the member taps', async () => {
+  await receiveResponseToLeftPage()
   const hasNavigated = await Promise.all([
     pages.redirectTo('/page/b'),
     pages.switchTab('/tab/other'),
     pages.reLaunch('/page/b'),
   ])
   expect(hasNavigated).toEqual([false, false, false])
-  showLoading('正在确认结果')
-  expect(messageState.loading).toBeNull()
   expect(openPages()).toEqual(['home'])
 
-  // A tap is the member's own action.
   document.dispatchEvent(new MouseEvent('click'))
   expect(await pages.navigateTo('/page/b')).toBe(true)
+})
 
-  // No page may stay open after a sign-out, whichever page has requested it.
-  pages.setRequestingPage(leftPage)
+it('shows no loading overlay that a response to a left page requests', async () => {
+  const { messageState, showLoading } = await import('./messages')
+  await receiveResponseToLeftPage()
+  showLoading('正在确认结果')
+  expect(messageState.loading).toBeNull()
+})
+
+it('closes all pages with `forceRelaunch`, even if a response to a left page requests it', async () => {
+  await receiveResponseToLeftPage()
+  await pages.navigateTo('/page/b')
   await pages.forceRelaunch('/page/c')
   expect(openPages()).toEqual(['c'])
 })
