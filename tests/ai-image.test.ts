@@ -19,14 +19,19 @@ import {
 const pictureForm = '/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg'
 const prompt = () => document.querySelector('textarea')!.value
 
-it('generates a picture from a prompt and an uploaded picture, after which the form can be left', async () => {
-  await openApp('/addon/shop/pages/ai/home/index')
-  await navigateTo(pictureForm)
+it('requires a prompt for a picture', async () => {
+  await openApp(pictureForm)
   await tap('点击生成')
   await see('请输入描述后再生成')
+})
+
+it('generates a picture from a prompt and an uploaded picture, and then lets the member leave', async () => {
+  await openApp('/addon/shop/pages/ai/home/index')
+  await navigateTo(pictureForm)
   await type('雨后的江南小镇', '橘猫看雨')
   pickFileOnce('me.png')
-  await tap('0/3')
+  const uploadButton = '0/3'
+  await tap(uploadButton)
   await see('1/3')
   await tap('点击生成')
   await see('生成成功')
@@ -35,24 +40,31 @@ it('generates a picture from a prompt and an uploaded picture, after which the f
     image_urls: [expect.any(String)],
     model_id_name: '文生图',
   })
-  await tap('取消')
+  const closeResult = () => tap('取消')
+  await closeResult()
   await goBack()
   await waitForPage('/addon/shop/pages/ai/home/index')
 })
 
-it('replaces a prompt by its polished text, but only after a confirmation if it was changed meanwhile', async () => {
+it('replaces a prompt by its polished text', async () => {
   await openApp(pictureForm)
   await type('雨后的江南小镇', '橘猫看雨')
   await tap('AI润色消耗（活动免费中）')
   await vi.waitFor(() => expect(prompt()).toContain('橘猫看雨，柔和的自然光'))
+})
 
+it('asks before it replaces a prompt that was changed while it was being polished', async () => {
+  await openApp(pictureForm)
+  await type('雨后的江南小镇', '橘猫看雨')
+  const releasePolishedText = delayRequest('橘猫看雨')
   await tap('AI润色消耗（活动免费中）')
   await type('雨后的江南小镇', '橘猫看雨，在窗边')
+  releasePolishedText()
   await tap('保留现有文字')
   expect(prompt()).toBe('橘猫看雨，在窗边')
 })
 
-it('asks before leaving a form with a prompt, also while the text is being polished', async () => {
+it('asks before the member leaves a form with a prompt, even while the text is being polished', async () => {
   await openApp(pictureForm)
   await type('雨后的江南小镇', '橘猫看雨')
   await goBack()
@@ -69,7 +81,7 @@ it.each([
   { link: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
   { link: '', hasRatio: true },
 ])(
-  'requires an uploaded picture for a model that edits pictures, whether the form offers a ratio or not: $link',
+  'requires an uploaded picture for a model that edits pictures, with or without a choice of the ratio: $link',
   async ({ link, hasRatio }) => {
     await openApp(`/addon/ai_image/pages/picture/index?${link}`)
     await type('', '白色连衣裙')
@@ -80,8 +92,11 @@ it.each([
 )
 
 it('refuses to send more pictures than the model accepts, even if the limit loads after the uploads', async () => {
-  const releaseLimit = delayRequest('aiimagemodel/11')
-  await openApp('/addon/ai_image/pages/picture/index?isShow=1&model_id=11&key=zv_zj')
+  const modelForOnePicture = 11
+  const releaseLimit = delayRequest(`aiimagemodel/${modelForOnePicture}`)
+  await openApp(
+    `/addon/ai_image/pages/picture/index?isShow=1&model_id=${modelForOnePicture}&key=zv_zj`,
+  )
   await type('', '蓝底')
   for (const uploadButton of ['0/3', '1/3']) {
     pickFileOnce('me.png')
@@ -129,7 +144,7 @@ it('generates and charges only one picture if the button is tapped twice', async
   expect(demoMember().point).toBe(pointsBefore - price)
 })
 
-it('asks before leaving a prompt that was changed or refused, but not after its picture was generated', async () => {
+it('asks before the member leaves a new prompt, even after the server has refused it', async () => {
   await openFormWithoutVouchers()
   await type('雨后的江南小镇', '霓虹')
   await goBack()
@@ -139,7 +154,11 @@ it('asks before leaving a prompt that was changed or refused, but not after its 
   await see('系统繁忙')
   await goBack()
   await tap('继续填写')
+})
 
+it('lets the member leave a prompt without a question once its picture has been generated', async () => {
+  await openFormWithoutVouchers()
+  await type('雨后的江南小镇', '霓虹')
   await tap('一键生成')
   await see('生成成功')
   await tap('关闭')
@@ -153,7 +172,7 @@ it('opens the form for pictures with the selected model', async () => {
   await waitForPage('/addon/ai_image/pages/create?model_id=10')
 })
 
-it('removes a picture from the list of unfinished ones when a refresh shows that it is finished', async () => {
+it('removes a picture from the list of unfinished pictures once a refresh shows that it is finished', async () => {
   const [unfinished] = ai.pictures
   await openApp('/addon/ai_image/pages/list')
   await see('刷新')

@@ -136,7 +136,7 @@ it('sells the selected variant and quantity', async () => {
   ])
 })
 
-it('does not exceed the limit per member', async () => {
+it('does not let a member select more pieces than the limit of two', async () => {
   await selectTeaVariant()
   await tapIncrease()
   await tapIncrease()
@@ -154,36 +154,43 @@ it('keeps the selected variant after a return to the app, and updates its stock'
   await see('已选：浓香')
 })
 
-it('does not select an address without delivery', async () => {
+it('keeps the previous address if the shop does not deliver to the selected one', async () => {
+  const [previousAddress, otherAddress] = addresses.list
   await openCheckout(goods.limitedToOne)
-  await tap('文三路 100 号')
+  const openAddressBook = () => tap('文三路 100 号')
+  await openAddressBook()
   refuseOnce('seckill/order/calculate', '该地区不配送')
-  await tap('林爷爷')
+  await tap(otherAddress.name)
   await see('该地区不配送')
   await tap('提交订单')
   await see('余额支付')
-  expect(createdOrders()).toMatchObject([{ more: { taker_name: '岚小栖' } }])
+  expect(createdOrders()).toMatchObject([{ more: { taker_name: previousAddress.name } }])
 })
 
 it('delivers to the displayed address, even if another one has become the default on another phone', async () => {
+  const [displayedAddress, otherAddress] = addresses.list
   await openCheckout(goods.limitedToOne)
   await see('文三路 100 号')
-  const [displayedAddress, otherAddress] = addresses.list
-  displayedAddress.is_default = 0
-  otherAddress.is_default = 1
+  function changeDefaultOnOtherPhone() {
+    displayedAddress.is_default = 0
+    otherAddress.is_default = 1
+  }
+  changeDefaultOnOtherPhone()
   await tap('提交订单')
   await see('余额支付')
   expect(createdOrders()).toMatchObject([{ more: { taker_name: displayedAddress.name } }])
 })
 
-it('switches to the running session after a return to the app', async () => {
+it('closes the selected session and opens the next one if its time has come when the member returns', async () => {
   await openApp(`${pages}/goods/list`)
-  await see('立即抢')
+  const buyButton = '立即抢'
+  await see(buyButton)
   vi.setSystemTime(new Date().setHours(17, 30))
   returnToApp()
-  await see('傍晚场')
+  await waitUntilGone(buyButton)
+  const sessionFrom16To20 = '傍晚场'
+  await see(sessionFrom16To20)
   await see('本场仅剩 02:')
-  await waitUntilGone('立即抢')
 })
 
 it('offers no purchase of sold-out goods', async () => {
@@ -194,7 +201,8 @@ it('offers no purchase of sold-out goods', async () => {
 it('creates no order for goods that were sold out during the checkout', async () => {
   await openCheckout(goods.lastPiece)
   await see('价格明细')
-  findItem(goods.lastPiece)!.skuList[0].order_num++
+  const sellToOtherMember = () => findItem(goods.lastPiece)!.skuList[0].order_num++
+  sellToOtherMember()
   await tap('提交订单')
   await see('商品已抢光')
   expect(createdOrders()).toEqual([])
@@ -224,11 +232,12 @@ it('does not open the sale early on a phone whose clock is fast', async () => {
     if (isForGoods && !hasStartedOnServer) reply.data.seckill_time.status = notStarted
     return Response.json(reply)
   })
-  // The phones of all members refresh the goods after a random delay. Make it short.
-  vi.spyOn(Math, 'random').mockReturnValue(0.02)
+  // The phones of all members refresh the goods after a random delay of up to 30 seconds.
+  const refreshDelay = 600
+  vi.spyOn(Math, 'random').mockReturnValue(refreshDelay / 30_000)
   await openApp(`${pages}/goods/detail?seckill_id=${goods.tea}&time_id=${currentSession}`)
   await see('未开始')
-  await sleep(1500)
+  await sleep(2.5 * refreshDelay)
   await see('未开始')
   hasStartedOnServer = true
   await see('立即抢购')
@@ -264,13 +273,14 @@ it('asks before it creates a second order if the first one got no response', asy
   expect(createdOrders()).toHaveLength(1)
 })
 
-it('shows the existing order if the second one is refused, and still asks before another attempt', async () => {
+it('points to the first, unconfirmed order if the server refuses a second one', async () => {
   await createUnconfirmedOrder(goods.withoutLimit)
   await tap('提交订单')
   refuseOnce('seckill/order/create', '系统繁忙')
   await tap('仍要提交')
   await see('您有一笔该商品的订单尚未支付')
-  // The refusal concerned the second order, so the first one is still unconfirmed.
+
+  // The refusal does not settle the first order, so the app asks before another attempt, too.
   await tap('提交订单')
   await see('仍要提交')
   expect(createdOrders()).toHaveLength(1)

@@ -20,17 +20,20 @@ import {
 } from './app'
 
 const page = '/addon/shop/pages/goods/detail'
-/** Goods with everything that a page can show, others with less, and an SKU with a newcomer price. */
 const tea = 'goods_id=101'
 const headphones = 'goods_id=102'
-const shirt = 'goods_id=103'
+const shirtId = 103
+const shirt = `goods_id=${shirtId}`
+/** A variant of the shirt with a newcomer price. */
 const newcomerOffer = 'sku_id=1080&type=newcomer_discount'
+const blueShirtSku = 1081
+const demoMemberId = 1001
 async function openGoods(query: string, options = {}) {
   await openApp(`${page}?${query}`, options)
   await see('已选')
 }
 
-it('shows only the blocks that have data for the goods', async () => {
+it('shows goods with their coupons, attributes, services, reviews, posts and recommendations', async () => {
   await openGoods(tea)
   for (const text of [
     '￥68.00',
@@ -43,6 +46,9 @@ it('shows only the blocks that have data for the goods', async () => {
     '猜你喜欢',
   ])
     await see(text)
+})
+
+it('hides the block for posts if nobody has posted about the goods', async () => {
   await openGoods(shirt)
   await see('宝贝评价(')
   await waitUntilGone('种草秀')
@@ -73,7 +79,7 @@ it('does not add a newcomer offer to the cart', async () => {
 it("passes the selected variant, quantity, delivery and offer to the shop's checkout", async () => {
   await buyTwoBlueShirts()
   expect(getLocalItem('orderCreateData')).toEqual({
-    sku_data: [{ sku_id: 1081, num: 2 }],
+    sku_data: [{ sku_id: blueShirtSku, num: 2 }],
     extend_data: { activity_type: 'newcomer_discount' },
   })
   expect(getLocalItem('distributionType')).toBe('门店自提')
@@ -82,14 +88,15 @@ it("passes the selected variant, quantity, delivery and offer to the shop's chec
 it('keeps the selected variant and delivery when the goods reload after a return from the checkout', async () => {
   await buyTwoBlueShirts()
   const { useGoodsDetailStore } = await import('@/addon/shop/stores/goodsDetailStore')
-  const goodsBefore = useGoodsDetailStore().goodsDetail
+  const loadedGoods = () => useGoodsDetailStore().goodsDetail
+  const goodsBefore = loadedGoods()
   await goBack('navigateBack')
-  await vi.waitFor(() => expect(useGoodsDetailStore().goodsDetail).not.toBe(goodsBefore))
-  expect(useGoodsDetailStore().goodsDetail).toMatchObject({ sku_id: 1081, delivery: '门店自提' })
+  await vi.waitFor(() => expect(loadedGoods()).not.toBe(goodsBefore))
+  expect(loadedGoods()).toMatchObject({ sku_id: blueShirtSku, delivery: '门店自提' })
   await see('藏青')
 })
 
-it('offers to load reviews again that failed to load, instead of hiding them', async () => {
+it('offers a retry if the reviews of goods fail to load', async () => {
   refuseOnce('evaluate/list', '系统繁忙')
   await openGoods(tea)
   await tap('加载失败，点击重试')
@@ -99,12 +106,12 @@ it('offers to load reviews again that failed to load, instead of hiding them', a
 it('records visited goods in the browsing history', async () => {
   await openGoods(shirt)
   await vi.waitFor(() =>
-    expect(browsingHistory.list[0]).toMatchObject({ member_id: 1001, goods_id: 103 }),
+    expect(browsingHistory.list[0]).toMatchObject({ member_id: demoMemberId, goods_id: shirtId }),
   )
 })
 
 it('adds goods to the favourites, and removes them', async () => {
-  const favourite = { member_id: 1001, goods_id: 103 }
+  const favourite = { member_id: demoMemberId, goods_id: shirtId }
   await openGoods(shirt)
   await tap('收藏')
   await see('已收藏')
@@ -114,7 +121,7 @@ it('adds goods to the favourites, and removes them', async () => {
   expect(favourites.list).not.toContainEqual(favourite)
 })
 
-it('lets a visitor view goods without a record, and asks them to sign in before buying', async () => {
+it('asks a visitor to sign in before buying, and adds nothing to the browsing history', async () => {
   const historyBefore = [...browsingHistory.list]
   await openGoods(tea, { signedIn: false })
   await tap('立即购买')
@@ -122,13 +129,14 @@ it('lets a visitor view goods without a record, and asks them to sign in before 
   expect(browsingHistory.list).toEqual(historyBefore)
 })
 
-it('keeps the goods of a page when another goods page is opened above that page', async () => {
+it('shows the goods of each page, even if two goods pages are open above each other', async () => {
   await openGoods(tea)
   await navigateTo(`${page}?${headphones}`)
   await see('￥349.00')
   await tap('立即购买')
   await see('曜石黑')
-  expect(document.querySelectorAll('.van-stepper')).toHaveLength(1)
+  const openSheets = document.querySelectorAll('.van-stepper')
+  expect(openSheets).toHaveLength(1)
   await tap(document.querySelector('.van-popup [aria-label=关闭]')!)
   await goBack()
   await see('￥68.00')
@@ -144,7 +152,7 @@ it('copies a link with the variant, its offer and the sharing member', async () 
   await tap('复制链接')
   await vi.waitFor(() => expect(writeText).toHaveBeenCalled())
   const [link] = writeText.mock.lastCall!
-  expect(link.split(page)[1]).toBe(`?${newcomerOffer}&mid=1001`)
+  expect(link.split(page)[1]).toBe(`?${newcomerOffer}&mid=${demoMemberId}`)
 })
 
 const sharingTitle = { code: 1, data: { wechat: { title: '春茶上新' } } }
@@ -169,6 +177,7 @@ it.each([
     )
     await openGoods(tea)
     const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
+    // Wait until the page has prepared the other data for sharing.
     await sleep(500)
     expect(requestTitle).not.toHaveBeenCalled()
     await tap('分享')
@@ -184,6 +193,7 @@ it('shares the displayed goods at once after a return from other goods', async (
   const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
   await navigateTo(`${page}?${headphones}`)
   await see('￥349.00')
+  // Wait until the headphones have replaced the data for sharing.
   await sleep(300)
 
   // The goods reload after the return, but sharing does not wait for them.
@@ -200,7 +210,7 @@ it('shares the displayed goods at once after a return from other goods', async (
   expect(share.mock.lastCall![0].href).toContain(tea)
 })
 
-it('previews a design without goods, and opens no other page meanwhile', async () => {
+it('previews a page design with sample goods, whose buttons open no page', async () => {
   const preview = `${page}?id=120`
   await openApp(preview)
   await see('商品名称')
@@ -209,7 +219,7 @@ it('previews a design without goods, and opens no other page meanwhile', async (
   expect(currentPage()).toBe(preview)
 })
 
-it('leads home if the goods do not exist', async () => {
+it('redirects to the cart if the goods do not exist', async () => {
   await openApp(`${page}?goods_id=999`)
   await see('找不到该商品')
   await waitForPage('/addon/shop/pages/goods/cart')
@@ -225,6 +235,12 @@ const expectCouponButton = (title: string, label: string) =>
 
 /** A coupon that each member can claim twice. */
 const findCoupon = () => coupons.kinds.find(({ title }) => title === '满百优惠券')!
+async function claimFirstOfTwo() {
+  await openApp(couponCentre)
+  await tap(await couponButton('满百优惠券'))
+  await see('领取成功')
+  await expectCouponButton('满百优惠券', '立即领取')
+}
 const countClaimed = ({ id }: { id: number }) =>
   coupons.claimed.filter(({ coupon_id }) => coupon_id === id).length
 
@@ -237,12 +253,19 @@ it('claims one coupon on a double tap', async () => {
   expect(countClaimed(findCoupon())).toBe(1)
 })
 
-it("links to the goods of a coupon once the member has reached the limit, also after a visit to the coupon's page", async () => {
+it('links to the goods of a coupon once the member has claimed it as often as allowed', async () => {
   const coupon = findCoupon()
-  await openApp(couponCentre)
+  await claimFirstOfTwo()
   await tap(await couponButton('满百优惠券'))
-  await see('领取成功')
+  await expectCouponButton('满百优惠券', '去使用')
+  expect(countClaimed(coupon)).toBe(coupon.limit_count)
+  await tap(await couponButton('满百优惠券'))
+  await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.id}`)
+})
 
+it("counts the coupons claimed before a visit to the coupon's page towards the limit", async () => {
+  const coupon = findCoupon()
+  await claimFirstOfTwo()
   await tap('满百优惠券')
   await see('每人限领')
   // The new title shows that the list has reloaded after the return.
@@ -252,18 +275,16 @@ it("links to the goods of a coupon once the member has reached the limit, also a
   await tap(await couponButton('满百优惠券'))
   await expectCouponButton('满百优惠券', '去使用')
   expect(countClaimed(coupon)).toBe(coupon.limit_count)
-
-  await tap(await couponButton('满百优惠券'))
-  await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.id}`)
 })
 
-it('shows where a coupon is valid, and claims it there', async () => {
+it('shows the goods of a coupon on its page, where the member can claim it', async () => {
+  const { id: couponId } = coupons.kinds.find(({ title }) => title === '耳机音箱专用券')!
   await openApp(couponCentre)
   await tap('耳机音箱专用券')
   await see('无线降噪头戴耳机、便携蓝牙音箱')
   await tap('立即领取')
   await see('去使用')
-  expect(coupons.claimed.at(-1)).toMatchObject({ coupon_id: 12, member_id: 1001 })
+  expect(coupons.claimed.at(-1)).toMatchObject({ coupon_id: couponId, member_id: demoMemberId })
   await goBack('navigateBack')
   await expectCouponButton('耳机音箱专用券', '去使用')
 })
@@ -277,7 +298,7 @@ it('shows the coupons to a visitor, and asks them to sign in before claiming one
   await waitForPage('/app/pages/auth/verification')
 })
 
-it('reverses the sort order of the coupons with each tap on a column', async () => {
+it('sorts the coupons in ascending order by a new column, and reverses the order with the next tap', async () => {
   await openApp(couponCentre)
   await see('满百优惠券')
   const requests = recordRequests('shop/coupon?')
@@ -293,24 +314,32 @@ it('reverses the sort order of the coupons with each tap on a column', async () 
   }
 })
 
+/** Sorts the coupons by price, and opens the filter. `expectQuery` checks the latest request. */
+async function openCouponFilter() {
+  await openApp(couponCentre)
+  await tap('价格')
+  const requests = recordRequests('shop/coupon?')
+  await tap('筛选')
+  return function expectQuery(query: object) {
+    return vi.waitFor(() => expect(requests.at(-1)?.data).toMatchObject(query))
+  }
+}
+
+it('loads the next page of coupons in the same order while the filter is open', async () => {
+  const expectQuery = await openCouponFilter()
+  await scrollToEnd()
+  const listedCoupons = 13
+  const shownCoupons = () => document.querySelectorAll('[role=link]')
+  await vi.waitFor(() => expect(shownCoupons()).toHaveLength(listedCoupons))
+  await expectQuery({ order: 'price', sort: 'asc' })
+})
+
 it('filters the coupons by type, and keeps the type when the sort order changes', async () => {
+  const expectQuery = await openCouponFilter()
   const selectType = (name: string) => {
     const tabs = [...document.querySelectorAll('[role=tab]')]
     return tap(tabs.find(({ textContent }) => textContent!.includes(name))!)
   }
-  await openApp(couponCentre)
-  await tap('价格')
-  const requests = recordRequests('shop/coupon?')
-  const expectQuery = (query: object) =>
-    vi.waitFor(() => expect(requests.at(-1)?.data).toMatchObject(query))
-
-  // Opening the filter must not change the sort order yet: the next pages of the list would miss
-  // coupons.
-  await tap('筛选')
-  await scrollToEnd()
-  await vi.waitFor(() => expect(document.querySelectorAll('[role=link]')).toHaveLength(13))
-  await expectQuery({ order: 'price', sort: 'asc' })
-
   await selectType('全部')
   await expectQuery({ order: 'type', sort: 'asc', type: '' })
   await tap('筛选')
@@ -323,12 +352,14 @@ it('filters the coupons by type, and keeps the type when the sort order changes'
 
 // ---- order forms ----
 
+/** IDs of an order's form and of its goods. */
+const formIds = { form_id: 104, relate_id: 1031 }
 /** Shows an order's form above the checkout. */
 async function openOrderForm() {
   const { topPage } = await import('@/platform/pages')
   const { pageKey } = await import('@/platform/page')
   const { default: panel } = await import('@/components/form/diy-form-panel.vue')
-  const props = { form_id: 104, relate_id: 1031, storage_name: 'diyFormStorageByGoodsDetail_1031' }
+  const props = { ...formIds, storage_name: `diyFormStorageByGoodsDetail_${formIds.relate_id}` }
   const app = createApp(panel, props).provide(pageKey, topPage()!)
   const container = document.querySelector('#app')!.appendChild(document.createElement('div'))
   const form = app.mount(container) as any
@@ -355,11 +386,10 @@ it("accepts an order's form once its required fields are filled in", async () =>
   expect(await form.verify()).toBe(false)
   await type('真实姓名', '林小栖')
   expect(await form.verify()).toBe(true)
-  expect(form.getData()).toMatchObject({
-    form_id: 104,
-    relate_id: 1031,
-    recordsFieldList: [{ field_key: 'FormInput', field_value: '"林小栖"' }, {}, {}, {}, {}],
-  })
+  const [nameField, ...optionalFields] = form.getData().recordsFieldList
+  expect(nameField).toMatchObject({ field_key: 'FormInput', field_value: '"林小栖"' })
+  expect(optionalFields).toHaveLength(4)
+  expect(form.getData()).toMatchObject(formIds)
 })
 
 it("keeps the member's input in an order's form for a day", async () => {
@@ -378,6 +408,7 @@ it("empties an order's form once the order has been created", async () => {
   await openApp('/addon/shop/pages/order/payment')
   await leaveFilledForm()
   const { form, close } = await openOrderForm()
+  // The checkout calls this function after it has created the order.
   form.clearStorage()
   close()
   expect(await readNameInNewForm()).toBe('')
@@ -388,6 +419,7 @@ it("does not show the input in an order's form to another member", async () => {
   await leaveFilledForm()
   expect(await readNameInNewForm()).toBe('"林小栖"')
   const { useMemberStore } = await import('@/stores/member')
-  useMemberStore().ownerId = 1002
+  const otherMemberId = 1002
+  useMemberStore().ownerId = otherMemberId
   expect(await readNameInNewForm()).toBe('')
 })

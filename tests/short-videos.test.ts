@@ -64,7 +64,7 @@ it.each([
     index: 1,
   },
   { rule: 'the first post without a valid query', query: () => 'option=abc', index: 0 },
-])('starts with $rule', async ({ query, index }) => {
+])('starts the player with $rule', async ({ query, index }) => {
   const videos = findVideos()
   storeFeed(videos.slice(0, 4))
   await openApp(`${player}?${query()}`)
@@ -75,14 +75,16 @@ it.each([
   { storedVideo: 'another video', storedIndex: 0 },
   { storedVideo: 'the tapped video with old likes', storedIndex: 1 },
 ])(
-  'shows a tapped video with its current likes, and then the next one, although an earlier visit has stored $storedVideo',
+  'shows the tapped video with its current likes, not the stored data of an earlier visit: $storedVideo',
   async ({ storedIndex }) => {
     const videos = findVideos()
     const [, tappedVideo, nextVideo] = videos
-    storeFeed([videos[storedIndex]], { like_num: 99 })
+    const oldLikes = 99
+    storeFeed([videos[storedIndex]], { like_num: oldLikes })
     await openApp(`${player}?content_id=${tappedVideo.content_id}&option=0&is_joined=1`)
     await expectCurrentVideo(tappedVideo)
     await expectLikes(likesOf(tappedVideo.content_id).length)
+    // The stored list does not replace the videos that follow, either.
     await scrollToVideo(1)
     await expectCurrentVideo(nextVideo)
   },
@@ -181,7 +183,7 @@ it("shows a visitor's own like after they have signed in", async () => {
   await expectLiked(true)
 })
 
-it('does not show an author as followed after the author of the previous video was followed', async () => {
+it('offers to follow the author of a video after another author was followed', async () => {
   community.follows = []
   const [first, ...others] = findVideos()
   const videoOfOtherAuthor = others.find(
@@ -195,7 +197,7 @@ it('does not show an author as followed after the author of the previous video w
   await expectCurrentVideo(videoOfOtherAuthor)
   expect(await findButton('关注')).not.toBeNull()
 
-  // Nor after a visit to the author's page.
+  // The button is still there after a visit to the author's page.
   const portrait = (await findButton('关注'))!.previousElementSibling!
   await tap(portrait)
   await see('星球号')
@@ -203,7 +205,7 @@ it('does not show an author as followed after the author of the previous video w
   expect(await findButton('关注')).not.toBeNull()
 })
 
-it('shows closed comments as empty', async () => {
+it('shows neither comments nor a comment field if the comments of a video are closed', async () => {
   const [video] = findVideos()
   video.is_closed = true
   storeFeed([video])
@@ -225,13 +227,22 @@ it("offers the phone's settings if the app may not access the album", async () =
   await vi.waitFor(() => expect(openSettings).toHaveBeenCalled())
 })
 
-it('continues from a shared video to others, and stays at the current video after a return', async () => {
-  const [shared, next, third] = findVideos()
+it('shows another video after a shared one, and counts the view', async () => {
+  const [shared, next] = findVideos()
   await openApp(`${area}/video/detail?content_id=${shared.content_id}`)
   await expectCurrentVideo(shared)
   const viewsBefore = next.views
   await scrollToVideo(1)
+  await expectCurrentVideo(next)
   await vi.waitFor(() => expect(next.views).toBe(viewsBefore + 1))
+})
+
+it("stays at the current video, with its new likes, after a visit to the author's page", async () => {
+  const [shared, next, third] = findVideos()
+  await openApp(`${area}/video/detail?content_id=${shared.content_id}`)
+  await expectCurrentVideo(shared)
+  await scrollToVideo(1)
+  await expectCurrentVideo(next)
   await tapButton(authorOf(next.member_id)!.nickname)
   await waitForPage(`${area}/member?member_id=${next.member_id}`)
 
@@ -270,7 +281,7 @@ async function openInHostApp(video: Post) {
   return { postMessage, token }
 }
 
-it('lets the host app open members and goods', async () => {
+it("asks the host app to open the author's page and the goods of a video", async () => {
   const video = findVideoWithGoods()
   const { postMessage } = await openInHostApp(video)
   await tapButton(authorOf(video.member_id)!.nickname)

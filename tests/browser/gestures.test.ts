@@ -55,7 +55,7 @@ async function openGoodsWithMouse() {
   return { laptop, pictures, preview }
 }
 
-it('shows another picture when a mouse drags the pictures of goods, which does not count as a click', async () => {
+it('shows another picture of goods when a mouse drags the current one, but opens no preview', async () => {
   const { pictures, preview } = await openGoodsWithMouse()
   const firstPicture = pictures.filter({ hasText: /1\/\d$/ })
   const lastPicture = pictures.getByText(/^([2-9])\/\1$/)
@@ -69,8 +69,9 @@ it('opens and closes the preview of a picture by mouse click', async () => {
   const { laptop, pictures, preview } = await openGoodsWithMouse()
   await pictures.click()
   await preview.waitFor()
-  const timeWithoutClicks = 1100
-  await laptop.waitForTimeout(timeWithoutClicks)
+  // For a second after its opening, the preview ignores clicks, so that a double click does not
+  // close it.
+  await laptop.waitForTimeout(1100)
   await preview.click()
   await preview.waitFor({ state: 'hidden' })
 })
