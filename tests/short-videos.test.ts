@@ -10,6 +10,7 @@ import {
   openApp,
   see,
   setLocalItem,
+  sleep,
   tap,
   waitForPage,
   waitUntilGone,
@@ -140,6 +141,21 @@ it('likes a video on a double tap, but does not remove the like on the next one'
   await doubleTap()
   await vi.waitFor(() => expect(likesOf(video.content_id)).toHaveLength(likesWithOwn))
   await expectLikes(likesWithOwn)
+})
+
+it('does not play on under another page that opens just after a tap on the video', async () => {
+  const [video] = findVideos()
+  storeFeed([video])
+  await openApp(player)
+  const media = (await findCurrentVideo()).querySelector('video')!
+  const screen = (await findButton('暂停'))!
+  const author = (await findButton(authorOf(video.member_id)!.nickname))!
+  await tap(screen)
+  await tap(author)
+  await waitForPage(`${area}/member`)
+  const doubleTapTime = 300
+  await sleep(doubleTapTime + 100)
+  expect(media.paused).toBe(true)
 })
 
 it('seeks to where the first finger on the progress bar is lifted, not a second one', async () => {
