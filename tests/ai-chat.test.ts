@@ -395,8 +395,9 @@ it('shows the free uses on each visit of the AI tab, but not on the way back fro
   await openApp(aiTab)
   await see('剩余3次')
   await tap(await findButton('关闭'))
+  const pictureGenerator = '/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg'
   await tap('文生图')
-  await waitForPage('/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg')
+  await waitForPage(pictureGenerator)
   await goBack()
   await waitForPage(aiTab)
   await waitUntilGone('剩余3次')

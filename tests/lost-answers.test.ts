@@ -233,7 +233,7 @@ it.each([
     fillForm: openSupplyCheckout,
   },
 ])(
-  'asks before sending a second $record if the first one got no response, also after an app restart',
+  'asks before it repeats a $record that got no response, even after an app restart',
   async ({ path, submitButton, storedRecords, fillForm }) => {
     const { length: recordsBefore } = storedRecords()
     await fillForm()

@@ -74,7 +74,17 @@ it.each([
   { text: '2024-01-31T23:00:00Z', date: '2024-01-31' },
   // "Indefinitely" is not a date.
   { text: '长期', date: '长期' },
-])('reads $text as $date', ({ text, date }) => expect(toIsoDate(text)).toBe(date))
+])('reads the date $text of a certificate as $date', ({ text, date }) => {
+  expect(toIsoDate(text)).toBe(date)
+})
+
+const rejectedRecord = () => intakes.saved[merchants.rejected]!.record
+/** Changes the address in the open form of the rejected application, and submits it. */
+async function submitNewAddress() {
+  await tap('商户信息')
+  await type('经营详细地址', '新址')
+  await tap('提交')
+}
 
 it('submits an application across all tabs, with the data read from its certificates', async () => {
   await openAppAs(merchants.new, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
@@ -133,11 +143,10 @@ it('submits an application across all tabs, with the data read from its certific
 }, 40000)
 
 it('does not submit an application without a required picture', async () => {
-  Object.assign(rejectedRecord(), { cashier_pic: '', address: '旧址' })
+  const missingPicture = { cashier_pic: '' }
+  Object.assign(rejectedRecord(), { ...missingPicture, address: '旧址' })
   await openAppAs(merchants.rejected, `${intake}?title=修改`)
-  await tap('商户信息')
-  await type('经营详细地址', '新址')
-  await tap('提交')
+  await submitNewAddress()
   await see('请填写完整信息')
   expect(rejectedRecord().address).toBe('旧址')
 })
@@ -150,9 +159,7 @@ it('requires the type of a bank card before its branch', async () => {
 
 it('lets the member leave a submitted form without a confirmation', async () => {
   await openAppAs(merchants.rejected, `${intake}?title=修改&resultUrl=${intakeReview}`)
-  await tap('商户信息')
-  await type('经营详细地址', '新址')
-  await tap('提交')
+  await submitNewAddress()
   await waitForPage(intakeReview)
   const declineServiceChat = '取消'
   await tap(declineServiceChat)
@@ -168,7 +175,7 @@ it.each([
   { button: "the browser's back button", leave: async () => history.back() },
 ])('asks before $button leaves a form, but only if the form has changed', async ({ leave }) => {
   // The field turns this stored number into text, which does not count as a change.
-  Object.assign(intakes.saved[merchants.rejected]!.record, { phone: 13800138202 })
+  Object.assign(rejectedRecord(), { phone: 13800138202 })
   await openAppAs(merchants.rejected, intakeReview)
   await tap('修改资料')
   await see('是否有营业执照')
@@ -186,7 +193,6 @@ it.each([
   await waitForPage(intakeReview)
 })
 
-const rejectedRecord = () => intakes.saved[merchants.rejected]!.record
 /** Opens the form of the rejected application. The review has approved the tab with the account. */
 async function openFormWithLockedAccount(overrides = {}) {
   const approved = '2'
@@ -204,13 +210,6 @@ it('opens no picker and accepts no text in a locked tab', async () => {
   await waitUntilGone('招商银行')
   expect(input('卡号').disabled).toBe(true)
 })
-
-/** Changes the address in the open form of the rejected application, and submits it. */
-async function submitNewAddress() {
-  await tap('商户信息')
-  await type('经营详细地址', '新址')
-  await tap('提交')
-}
 
 it('submits a rejected application again, even if data is missing in its locked tabs', async () => {
   const missingData = { business_code: '', legal_work: '' }
@@ -422,7 +421,7 @@ it("shows a store's details as read-only, as this page cannot save them", async 
   expect(editableFields()).toEqual([])
 })
 
-/** Opens the form with the rejected merchant's record, which has a licence without an end date. */
+/** Opens the form with the rejected merchant's record. */
 async function openRejectedRecord() {
   await openAppAs(merchants.rejected, review)
   await tap('修改资料')
@@ -430,6 +429,8 @@ async function openRejectedRecord() {
 }
 
 it('hides the end date of a business licence that is valid indefinitely', async () => {
+  const neverExpires = '29991231'
+  Object.assign(intakes.details[merchants.rejected]!, { businessFailure: neverExpires })
   await openRejectedRecord()
   await waitUntilGone('营业执照结束日期')
 })

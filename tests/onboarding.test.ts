@@ -72,8 +72,6 @@ async function submitAndSee(message: string, button = '下一步') {
 async function fillAndVerifyContact() {
   await typeAll({ 请输入联系姓名: '陈小满', 请输入手机号: '13800138100' })
   await requestSmsCode()
-  // Wait until the captcha is gone: its field has the same placeholder.
-  await waitUntilGone('请完成验证')
   await type('请输入验证码', '1234')
   await tap('您已阅读并同意')
 }

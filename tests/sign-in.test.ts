@@ -195,8 +195,8 @@ it('returns to the page that required the sign-in, not to the one that another m
   await openAsVisitor(protectedPage)
   await submitNumber(demoMobile)
   await tap('短信登录')
-  await type('请输入验证码', '1234')
   await requestSmsCode()
+  await type('请输入验证码', '1234')
   await tap('立即登录')
   await waitForPage(protectedPage)
 })
@@ -206,8 +206,8 @@ async function resetPassword() {
   await openAsVisitor(`${signInBeforeReset}&local_member=true&planet_id=91001`)
   await tap('忘记密码?')
   await see('重置登录密码')
-  await type('请输入验证码', '1234')
   await requestSmsCode()
+  await type('请输入验证码', '1234')
   await type('请设置密码', 'new-one')
   await type('请确认重置密码', 'new-one')
   await tap('立即重置')
@@ -237,8 +237,8 @@ async function openPaymentPasswordPage() {
 async function fillPaymentPassword(password: string, repeatedPassword: string) {
   await type('请输入6位数字密码', password)
   await type('请再次输入6位数字密码', repeatedPassword)
-  await type('请输入验证码', '1234')
   await requestSmsCode()
+  await type('请输入验证码', '1234')
 }
 
 it('requires a payment password of six digits', async () => {

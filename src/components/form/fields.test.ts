@@ -55,12 +55,21 @@ function setTime(now: string) {
   onTestFinished(() => void vi.useRealTimers())
 }
 
-it('uploads files one by one, and blocks the form until a failed upload is retried or deleted', async () => {
+it('uploads files one after the other, and blocks the form until the last one is uploaded', async () => {
+  const { calls: uploads, request } = createManualRequest()
+  const form = renderForm(PictureField, { upload: request })
+  await pickFiles('a', 'b')
+  expect(uploads).toHaveLength(1)
+  await uploads[0].resolve(storedAt('a'))
+  expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
+  await uploads[1].resolve(storedAt('b'))
+  expect(form.rule()).toEqual([true, ''])
+})
+
+it('blocks the form until each failed upload is retried or deleted', async () => {
   const { calls: uploads, request } = createManualRequest()
   const form = renderForm(PictureField, { modelValue: ['old'], upload: request })
   await pickFiles('a', 'b', 'c')
-  expect(uploads).toHaveLength(1)
-  expect(form.rule()).toEqual([false, '图片上传中，请稍候'])
 
   // Two uploads fail: without a response, and with a response that contains no URL.
   await uploads[0].reject({ errMsg: 'request:fail timeout' })
