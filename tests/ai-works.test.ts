@@ -4,7 +4,6 @@ import { ai } from '../sandbox/state/ai'
 import { orders } from '../sandbox/state/orders'
 import {
   currentPage,
-  goBack,
   loseResponseOnce,
   waitForPage,
   openApp,
@@ -258,6 +257,7 @@ it('shows a finished picture even if the list was reloaded while its status was 
   const listRequests = recordRequests('image')
   returnToApp()
   await vi.waitUntil(() => listRequests.length)
+  // The list has reloaded by then.
   await sleep(100)
 
   finishAiWork(running)
@@ -287,17 +287,19 @@ it('reports the inviting member when the page for referrals opens', async () => 
   )
 })
 
-it('lists orders by referral level, and the number of orders of each referred member', async () => {
+it('lists the orders of referred members by referral level', async () => {
   const [firstLevelOrder, secondLevelOrder] = ['佣金: 9.80', '佣金: 2.94']
   await openApp('/addon/zv_sora/pages/fenxiao/index')
-  await see('累计订单(个) 56')
   await tap('查看订单')
   await see(firstLevelOrder)
   await tap('二级订单')
   await see(secondLevelOrder)
   await waitUntilGone(firstLevelOrder)
+})
 
-  await goBack()
+it('shows the number of orders in total, and for each referred member', async () => {
+  await openApp('/addon/zv_sora/pages/fenxiao/index')
+  await see('累计订单(个) 56')
   await tap('查看成员')
   await see('1单')
 })
@@ -307,5 +309,6 @@ it('requests a short link that identifies the member, and shows its beginning an
   await openApp('/addon/zv_sora/pages/fenxiao/share')
   await tap('推广方式')
   await see('#小程序://岚栖优选/...k3Xq')
-  expect(linkRequests[0].data.path).toBe('/app/pages/index/index?mid=1001')
+  const { member_id } = demoMember()
+  expect(linkRequests[0].data.path).toBe(`/app/pages/index/index?mid=${member_id}`)
 })

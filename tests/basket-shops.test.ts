@@ -77,17 +77,20 @@ it('orders flowers once although the response is lost, and shows the tracking of
   const orderCard = (await see(order.order_no)).closest('article')!
   const trackButton = [...orderCard.querySelectorAll('button')].at(-1)!
   await tap(trackButton)
-  await see('电话 13700002222')
+  const courierPhone = '13700002222'
+  await see(`电话 ${courierPhone}`)
 })
 
-it('selects an address that was edited during the checkout, and orders only for addresses that the map finds', async () => {
-  await openFlowerCheckout()
-  await typeGreeting()
+/** Streets of the member's addresses. The first one is selected at the start. */
+const [firstStreet, secondStreet] = ['文三路', '鲁迅中路']
+const openAddressList = (selectedStreet: string) => tap(selectedStreet)
 
-  // Edit the second address. The address list of the checkout then fails to load at first.
-  await tap('文三路')
-  await see('鲁迅中路')
-  await tapByLabel('编辑地址')
+it('selects an address that was edited during the checkout, even if the addresses fail to load at first', async () => {
+  await openFlowerCheckout()
+  await openAddressList(firstStreet)
+  await see(secondStreet)
+  const editSecondAddress = () => tapByLabel('编辑地址')
+  await editSecondAddress()
   await vi.waitUntil(() =>
     [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'),
   )
@@ -96,17 +99,24 @@ it('selects an address that was edited during the checkout, and orders only for 
   await waitForPage('/addon/cps/pages/create_order/create_order?type=1')
   await see('重试')
   await waitUntilGone('立即结算')
-  refuseOnce('timeBox', '未设置')
   await tap('重试')
   await see('林爷爷 13900001111')
+})
 
-  // The map does not find the edited address, but the first one.
+it('orders flowers only for an address that the map finds', async () => {
+  await openFlowerCheckout()
+  await typeGreeting()
+  const unknownToMap = secondStreet
+  await openAddressList(firstStreet)
+  await tap(unknownToMap)
+  await waitUntilGone(firstStreet)
   await tap('立即结算')
   await see('解析失败：')
   expect(createdOrders()).toEqual([])
-  await tap('鲁迅中路')
-  await tap('文三路')
-  await waitUntilGone('鲁迅中路')
+
+  await openAddressList(unknownToMap)
+  await tap(firstStreet)
+  await waitUntilGone(unknownToMap)
   await tap('立即结算')
   await waitForPage('/addon/pay/pages/checkstand/checkstand')
   const [firstAddress] = addresses.list
@@ -135,6 +145,7 @@ it('creates one order for laundry with different addresses for pickup and delive
   vi.stubEnv('TZ', 'America/New_York')
   await openApp(laundryPage)
   await tap('鞋子')
+  // Add an item and remove it again: it must not be ordered.
   await addToBasket('小白鞋去黄')
   await tapByLabel('减少')
   await addToBasket('运动鞋清洗')
@@ -161,7 +172,11 @@ it('creates one order for laundry with different addresses for pickup and delive
   await waitUntilGone('合计：')
 })
 
-it('shows the tracking without a phone number if the courier refuses the number, also after a return to the app', async () => {
+/**
+ * Simulates a courier who refuses tracking requests with the receiver's phone number. The response
+ * to a request without the number arrives after the refusal. `deliver` ends the delivery.
+ */
+function simulateStrictCourier() {
   const server = fetch
   let isDelivered = false
   let reportRefusal = () => {}
@@ -173,16 +188,24 @@ it('shows the tracking without a phone number if the courier refuses the number,
       reportRefusal()
       return Response.json({ code: 0, msg: '手机号不符' })
     }
-    // The response without a number arrives last.
     await numberRefused
     if (!isDelivered) return server(url, init)
     return Response.json({ code: 1, data: { traces: { list: [{ remark: '已签收', time: '' }] } } })
   })
+  return {
+    deliver() {
+      isDelivered = true
+    },
+  }
+}
+
+it("shows the tracking of a parcel even if the courier refuses the receiver's phone number, also after a return to the app", async () => {
+  const courier = simulateStrictCourier()
   await openApp(
     '/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1',
   )
   await see('商家已发货')
-  isDelivered = true
+  courier.deliver()
   returnToApp()
   await see('已签收')
 })

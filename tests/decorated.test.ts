@@ -47,10 +47,14 @@ it.each([
     vi.advanceTimersByTime(30_000)
     vi.useRealTimers()
     await waitForPage('/app/pages/index/index')
-    await tap('开发环境配置')
-    await waitForPage('/app/pages/index/develop')
   },
 )
+
+it('opens the developer settings from the default home page', async () => {
+  await openApp('/app/pages/index/index')
+  await tap('开发环境配置')
+  await waitForPage('/app/pages/index/develop')
+})
 
 it('opens the page that the server configures instead of a home page', async () => {
   const defaultHome = designs.DIY_INDEX
@@ -60,18 +64,29 @@ it('opens the page that the server configures instead of a home page', async () 
   await waitForPage('/app/pages/index/develop')
 })
 
-it("keeps the input while a page's design is unchanged, and renders a changed design", async () => {
+/** Opens a designed page with a field for the name, and a block that the app does not know. */
+async function openSamplePage() {
   const unknownBlock = { id: 'b', componentName: 'Unknown' }
   designs.sample = makeDesign([unknownBlock, nameField])
   await openApp('/app/pages/index/diy?name=sample')
+  await see('姓名')
+}
+
+it('keeps the input on a designed page when the member returns to the app', async () => {
+  await openSamplePage()
   await type('姓名', '岚小栖')
   returnToApp()
+  // The page would have rendered its design again by now.
   await sleep(50)
   expect(document.querySelector('input')!.value).toBe('岚小栖')
+})
 
+it('renders the new design of an open page when the member returns to the app', async () => {
+  await openSamplePage()
   const nicknameField = { ...nameField, field: { name: '昵称' } }
   designs.sample = makeDesign([nicknameField])
-  localStorage.removeItem('lc.diyInfo:{"id":"","name":"sample"}')
+  const expireCachedDesign = () => localStorage.removeItem('lc.diyInfo:{"id":"","name":"sample"}')
+  expireCachedDesign()
   returnToApp()
   await see('昵称')
 })
@@ -91,18 +106,22 @@ it('opens no other page during a design preview, and every page after it', async
   expect(await openHomePage()).toBe(true)
 })
 
-it('accepts only digits as the site ID, stores it, and restarts on the page that required it', async () => {
-  setLocalItem('develop_before_path', '/app/pages/index/nosite')
-  const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
+it('accepts only digits as the site ID', async () => {
+  const restart = vi.spyOn(location, 'assign').mockImplementation(() => {})
   await openApp('/app/pages/index/develop')
   await type('请输入站点ID', '12a')
   await tap('确认')
   await see('请输入数字')
-  expect(assign).not.toHaveBeenCalled()
+  expect(restart).not.toHaveBeenCalled()
+})
 
+it('stores the site ID, and restarts the app on the page that required it', async () => {
+  setLocalItem('develop_before_path', '/app/pages/index/nosite')
+  const restart = vi.spyOn(location, 'assign').mockImplementation(() => {})
+  await openApp('/app/pages/index/develop')
   await type('请输入站点ID', '0012')
   await tap('确认')
-  expect(assign).toHaveBeenCalledWith(expect.stringMatching(/\/app\/pages\/index\/nosite$/))
+  expect(restart).toHaveBeenCalledWith(expect.stringMatching(/\/app\/pages\/index\/nosite$/))
   expect(getLocalItem('wap_site_id')).toBe('0012')
 })
 
@@ -132,6 +151,7 @@ it.each([
 it('opens no payment page whose address is a script', async () => {
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
   await openPaymentPage('javascript:alert(1)')
+  // The app would have opened the address by now.
   await sleep(50)
   expect(assign).not.toHaveBeenCalled()
   expect(getLocalItem('paymenting')).toBeNull()

@@ -20,7 +20,7 @@ import {
 } from './app'
 
 const pages = '/addon/teethClean/pages'
-const clinicPage = `${pages}/details/index?stationCode=330106-1`
+const clinicPage = `${pages}/details/index?stationCode=330106-3`
 const oneDay = 24 * 60 * 60_000
 const dentalChannel = 27
 const storedPatients = () => personsOf(demoMember(), dentalChannel)
@@ -38,66 +38,119 @@ function setPosition(coords?: { longitude: number; latitude: number }) {
 }
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
-it('books an appointment on a selected day for a new patient', async () => {
-  // The days of appointments are those in China.
-  travelToNewYork()
+const savedPatient = '岚小栖 138****8000'
+/** Opens the booking page of a clinic, and the list of saved patients above it. */
+async function openPatients() {
+  await openApp(clinicPage)
+  await tap('请选择预约人')
+  await see('证件号：')
+}
+async function selectSavedPatient() {
+  await openPatients()
+  await tap('证件号：')
+  await see(savedPatient)
+}
+/** Opens the order form for the saved patient. Only the payment is missing. */
+async function openOrderForm() {
+  await selectSavedPatient()
+  await tap('立即预约')
+  await waitForPage(`${pages}/createOrder/index`)
+}
+async function typePatient({ phone }: { phone: string }) {
+  await type('联系人手机号', phone)
+  await type('请输入真实姓名', '林远山')
+  await type('请输入证件号', '33010619900708001')
+  // Numeric keyboards have no X.
+  await tap('尾号X')
+}
+
+it('finds a clinic by its name', async () => {
   setPosition(hangzhou)
   await openApp(`${pages}/teethClean/index`)
   await see('据您0.0km')
-  await tap('请输入门店名称')
+  const openSearch = () => tap('请输入门店名称')
+  await openSearch()
+  await see('皓齿口腔')
   await type('请输入门店名称', '贝壳')
   await tap('搜索')
   await waitUntilGone('皓齿口腔')
   await tap('贝壳口腔门诊')
-  await tap('舒适喷砂洁牙')
+  await waitForPage(`${pages}/details/index`)
+})
 
-  // The page stays open overnight: "今天" is now the next day.
+it('selects the new 今天 if the booking page stays open overnight', async () => {
+  // The days of appointments are those in China.
+  travelToNewYork()
+  await openApp(clinicPage)
+  await see('今天')
   vi.setSystemTime(Date.now() + oneDay)
   returnToApp()
   const [, month, day] = dateInDays(0).split('-')
   await vi.waitFor(() =>
     expect(document.querySelector('[aria-pressed=true]')?.textContent).toBe(`今天${month}/${day}`),
   )
-  await tap('后天')
-  await tap('立即预约')
-  await waitForPage(`${pages}/details/index`)
+})
 
-  // Add a patient, after incomplete and invalid input was reported.
-  await tap(
-    await vi.waitUntil(() =>
-      [...document.querySelectorAll('h2')].find(
-        heading => heading.textContent!.trim() === '预约人',
-      ),
-    ),
+it('shows weekdays instead of 明天 after a selection in the date picker', async () => {
+  await openApp(clinicPage)
+  await see('明天')
+  await tap('更多')
+  const confirmSuggestedDay = () => tap('确认')
+  await confirmSuggestedDay()
+  await waitUntilGone('明天')
+})
+
+it('asks for a patient before it opens the order form', async () => {
+  await openApp(clinicPage)
+  await tap('立即预约')
+  await vi.waitFor(() =>
+    expect(document.querySelector('[role=alert]')?.textContent).toContain('请选择预约人'),
   )
+  expect(currentPage()).toBe(clinicPage)
+})
+
+it('reports incomplete data and an invalid phone number of a new patient', async () => {
+  await openPatients()
   await tap('新增')
-  await type('联系人手机号', '12900001111')
   await tap('确认')
   await see('请填写完整信息')
-  await type('请输入真实姓名', '林远山')
-  await type('请输入证件号', '33010619900708001')
-  await tap('尾号X')
+  await typePatient({ phone: '12900001111' })
   await tap('确认')
   await see('请输入正确的手机号')
-  await type('联系人手机号', '13900001111')
+})
+
+it('books an appointment on a selected day for a new patient, whose data are not in the address bar', async () => {
+  // The days of appointments are those in China.
+  travelToNewYork()
+  await openPatients()
+  await tap('新增')
+  await typePatient({ phone: '13900001111' })
   await tap('确认')
   await see('3301** ******** *01X')
   await tap('手机号：139****1111')
 
-  // The address bar contains no personal data.
+  await tap('舒适喷砂洁牙')
+  await tap('后天')
   await tap('立即预约')
   await waitForPage(`${pages}/createOrder/index`)
   expect(currentPage()).not.toMatch(/13900001111|19900708/)
   await see('合计：¥159.90')
-
-  // The server may refuse the order list of a member without orders.
-  refuseOnce('/cps/order_list', '暂无订单')
   await tap('立即支付')
   await payFromBalance()
+
   await waitForPage(`${pages}/order/index`)
   await tap('贝壳口腔门诊')
   for (const text of ['待到店', '139****1111', '￥159.90', `预约时间：${dateInDays(2)}`])
     await see(text)
+  expect(createdOrders()).toHaveLength(1)
+})
+
+it('creates an order even if the server refuses the list of earlier orders', async () => {
+  await openOrderForm()
+  // The server may do this if there are none.
+  refuseOnce('/cps/order_list', '暂无订单')
+  await tap('立即支付')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
   expect(createdOrders()).toHaveLength(1)
 })
 
@@ -132,12 +185,8 @@ it('reports a missing position, and finds it on the next attempt', async () => {
   await see('龙井山庄店')
 })
 
-it('edits and deletes the selected patient, also on the booking page, and keeps the dialog open if the server refuses', async () => {
-  const confirmDeletion = () => tap(document.querySelector('.van-popup [type=submit]')!)
-  await openApp(clinicPage)
-  await tap('请选择预约人')
-  await tap('3301** ******** *027')
-  await tap('岚小栖 138****8000')
+it('edits a patient, and keeps the dialog open while the server refuses the change', async () => {
+  await openPatients()
   await tap('编辑')
   await see('编辑证件')
   await type('请输入真实姓名', '岚栖')
@@ -147,46 +196,65 @@ it('edits and deletes the selected patient, also on the booking page, and keeps 
   await tap('确认')
   await waitUntilGone('岚小栖')
   expect(storedPatients()).toMatchObject([{ name: '岚栖', gender: 'F', phone: '13800138000' }])
+})
 
+it('shows the new name of the selected patient on the booking page', async () => {
+  await selectSavedPatient()
+  await tap(savedPatient)
+  await tap('编辑')
+  await see('编辑证件')
+  await type('请输入真实姓名', '岚栖')
+  await tap('确认')
+  await waitUntilGone('岚小栖')
   await goBack()
-  await tap('岚栖 138****8000')
+  await see('岚栖 138****8000')
+})
+
+it('opens an empty dialog for a new patient after another one was edited', async () => {
+  await openPatients()
+  await tap('编辑')
+  await see('编辑证件')
+  await tap('取消')
   await tap('新增')
   await see('新增证件')
-  await tap('取消')
+  const nameField = document.querySelector<HTMLInputElement>('[placeholder=请输入真实姓名]')!
+  expect(nameField.value).toBe('')
+})
 
+it('removes a deleted patient from the booking page, but only once the server has accepted the deletion', async () => {
+  const confirmDeletion = () => tap(document.querySelector('.van-popup [type=submit]')!)
+  await selectSavedPatient()
+  await tap(savedPatient)
   refuseOnce('/cps/member/del', '请稍后再试')
   await tap('删除')
   await see('确定要删除')
   await confirmDeletion()
   await see('请稍后再试')
+  expect(storedPatients()).toHaveLength(1)
+
   await confirmDeletion()
   await see('暂无预约人')
   await goBack()
   await see('请选择预约人')
 })
 
-it('creates no second order after a lost response, a return from the checkstand or a reload, nor one for a past day', async () => {
+it('creates no second order after a lost response, a return from the checkstand or a reload', async () => {
   // The days of appointments are those in China.
   travelToNewYork()
-  await openApp(clinicPage)
-  await tap('请选择预约人')
-  await tap('证件号：')
-  // Confirm the day that the date picker suggests. Weekdays replace "明天" then.
-  await tap('更多')
-  await tap('确认')
-  await waitUntilGone('明天')
-  await tap('立即预约')
-  await waitForPage(`${pages}/createOrder/index`)
+  await openOrderForm()
   const orderForm = currentPage()
   await expectOneOrderDespiteLostResponse('立即支付', '/cps/teeth_cleaning/order_create')
   await openApp(orderForm)
   await tap('立即支付')
   await see('余额支付')
   expect(createdOrders()).toHaveLength(1)
+})
 
-  // The member submits the open form again two days later.
-  await goBack('navigateBack')
+it('creates no order for a day that has passed while the order form was open', async () => {
+  travelToNewYork()
+  await openOrderForm()
   vi.setSystemTime(Date.now() + 2 * oneDay)
   await tap('立即支付')
   await see('预约日期已过')
+  expect(createdOrders()).toEqual([])
 })

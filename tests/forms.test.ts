@@ -69,8 +69,10 @@ it('accepts an optional address only if it is complete or empty', async () => {
 
 it('shows the entered data after the submission, and the full ID number only on demand', async () => {
   const idNumber = '330106196503041523'
+  // Looks like a JSON list, but must stay text.
+  const name = '[张三]'
   await openApp(eventForm)
-  await fillEventForm('[张三]')
+  await fillEventForm(name)
   await type('请输入监护人身份证号', idNumber)
   await tap('现场音乐')
   await tap('手作')
@@ -85,11 +87,12 @@ it('shows the entered data after the submission, and the full ID number only on 
   await tap('提交报名')
 
   await tap('查看填写详情')
-  await see('[张三]')
+  await see(name)
   await see('手作、现场音乐')
   expect(document.querySelector('[data-page$=diy_form_detail] img[alt="作品.png"]')).toBeTruthy()
   await waitUntilGone(idNumber)
-  await tap('查看')
+  const showIdNumber = () => tap('查看')
+  await showIdNumber()
   await see(`仅限本人和管理员能查看完整号码：${idNumber}`)
 })
 

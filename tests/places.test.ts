@@ -76,6 +76,7 @@ it.each([
 
 it('waits for a slow position if the permission is already granted', async () => {
   const { requestPosition, sendPosition } = await openWithoutPosition(movies, 'granted')
+  // The default city would have appeared by now.
   await sleep(50)
   const defaultCity = '北京'
   await waitUntilGone(defaultCity)
@@ -85,7 +86,8 @@ it('waits for a slow position if the permission is already granted', async () =>
 })
 
 async function selectChengdu() {
-  await tap('北京')
+  const openCityList = () => tap('北京')
+  await openCityList()
   await tap('成都')
   await waitUntilGone('北京')
 }
@@ -102,6 +104,7 @@ it.each([
     await see('北京')
     await act()
     sendPosition()
+    // The position would have changed the city by now.
     await sleep(50)
     await see(city)
     expect(requestPosition).toHaveBeenCalledOnce()
@@ -114,6 +117,7 @@ it('applies a position that arrived on another page once the member returns', as
   await tap('订单')
   await waitForPage('/addon/movie/pages/order/index')
   sendPosition()
+  // The page below would have requested the position again by now.
   await sleep(50)
   expect(requestPosition).toHaveBeenCalledOnce()
   await goBack()
