@@ -173,6 +173,7 @@ it('does not mistake an unconfirmed order of one account for that of another', a
   await tap('立即支付')
   await tap('知道了')
 
+  // The app asks before it creates another order, because the first one is unconfirmed.
   await goBack()
   await tap(otherAccount.cons_no)
   await tap('50元')

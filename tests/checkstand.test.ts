@@ -163,7 +163,7 @@ async function openAlipayPage() {
   return String(openWindow.mock.lastCall![0])
 }
 
-it('asks about the result of a payment to a merchant on an outside page only once, and does not call the payment successful', async () => {
+it('asks only once about a merchant payment on an outside page, and does not show it as successful', async () => {
   await openApp(merchantPayment)
   await openAlipayPage()
   returnToApp()

@@ -112,26 +112,36 @@ it('withdraws orders once and removes them, even if the response is lost', async
   expect(finance.withdrawals).toHaveLength(withdrawalsBefore + 1)
 })
 
-it('requires an invoice for a withdrawal of card payments, and discards it when the dialog is closed', async () => {
-  async function addInvoice() {
-    pickFileOnce('发票.png')
-    await tap('添加照片')
-    await vi.waitFor(() => expect(document.querySelector('img[alt=发票]')).not.toBeNull())
-  }
+/** Selects a card payment, and opens the dialog that withdraws it. */
+async function openCardWithdrawal() {
   await openApp(`${withdrawalPage}?typeValue=${paymentTypes.card}`)
   const customer = '林夏'
   await tapInOrder(customer, '确认提款')
-  await addInvoice()
-  const closeButton = document.querySelector('.van-popup__close-icon')!
-  await tap(closeButton)
-  await waitUntilGone('即将提款：')
+  await see('即将提款：')
+}
+async function addInvoice() {
+  pickFileOnce('发票.png')
+  await tap('添加照片')
+  await vi.waitFor(() => expect(document.querySelector('img[alt=发票]')).not.toBeNull())
+}
 
-  // The invoice of the closed dialog is missing in the new one.
-  await confirmWithdrawal()
+it('requires an invoice for a withdrawal of card payments', async () => {
+  await openCardWithdrawal()
+  await tap('确认提款')
   await see('请上传发票')
   await addInvoice()
   await tap('确认提款')
   await see('提款成功')
+})
+
+it('discards the invoice for a withdrawal when its dialog is closed', async () => {
+  await openCardWithdrawal()
+  await addInvoice()
+  const closeButton = document.querySelector('.van-popup__close-icon')!
+  await tap(closeButton)
+  await waitUntilGone('即将提款：')
+  await confirmWithdrawal()
+  await see('请上传发票')
 })
 
 it.each([
@@ -289,16 +299,26 @@ it('keeps the data of a settlement card after a cancelled return and after a ref
   await see('绑定成功')
 })
 
-it('unbinds only the settlement card of this business, and keeps the dialog open after a refusal', async () => {
+const storeCardPage =
+  '/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=locallife'
+
+it('keeps the dialog open if the server refuses to unbind a settlement card', async () => {
   const storeCard = settlementCardOf(demoMember(), 'locallife')!
-  const cardOfOtherBusiness = { ...storeCard, id: storeCard.id + 1, business_type: 'supply' }
-  sellers.cards.push(cardOfOtherBusiness)
-  await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=locallife')
+  await openApp(storeCardPage)
   refuseOnce('unBindCard', '有提款尚未到账')
   await tapInOrder('解绑', '确定')
   await see('有提款尚未到账')
   expect(sellers.cards).toContain(storeCard)
   await confirmInDialog()
+  await see('没有结算卡')
+})
+
+it('unbinds the settlement card of one business, but not that of another', async () => {
+  const storeCard = settlementCardOf(demoMember(), 'locallife')!
+  const cardOfOtherBusiness = { ...storeCard, id: storeCard.id + 1, business_type: 'supply' }
+  sellers.cards.push(cardOfOtherBusiness)
+  await openApp(storeCardPage)
+  await tapInOrder('解绑', '确定')
   await see('没有结算卡')
   expect(sellers.cards).not.toContain(storeCard)
   expect(sellers.cards).toContain(cardOfOtherBusiness)

@@ -292,14 +292,7 @@ it('uses the token of a link only for partner services by default', async () => 
   expect(getStorage('saas_token')).toBe(partnerToken)
 })
 
-it('signs the member in with the token of a link if the page requests it, without a message that the token of an earlier link has expired', async () => {
-  const earlierToken = createToken.demoMember()
-  const adopted = openLink(earlierToken)
-  await confirmAccount()
-  await adopted
-  expireOnServer(earlierToken)
-
-  // With `signIn`, the main server uses the token, too.
+it('signs the member in with the token of a link if the page sets `signIn`', async () => {
   const token = createToken.demoMember()
   const signedIn = openLink(token, { signIn: true })
   await confirmAccount()
@@ -307,6 +300,20 @@ it('signs the member in with the token of a link if the page requests it, withou
   expect(useMemberStore()).toMatchObject({ token, partnerToken: token })
   expect(getStorage('wapToken')).toBe(token)
   expect(getStorage('saas_token')).toBe(token)
+})
+
+it('replaces the expired token of an earlier link without a message', async () => {
+  const earlierToken = createToken.demoMember()
+  const adopted = openLink(earlierToken)
+  await confirmAccount()
+  await adopted
+  expireOnServer(earlierToken)
+
+  const token = createToken.demoMember()
+  const signedIn = openLink(token, { signIn: true })
+  await confirmAccount()
+  expect(await signedIn).toBe(true)
+  expect(useMemberStore()).toMatchObject({ token, partnerToken: token })
   expect(messageState.toast).toBeNull()
 })
 
