@@ -4,8 +4,10 @@ import { signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
   delayRequest,
+  delayResponse,
   demoMember,
   getLocalItem,
+  goBack,
   loseResponseOnce,
   openApp,
   recordRequests,
@@ -627,6 +629,46 @@ it('pays in WeChat with the code that its redirect has returned', async () => {
   const prepayId = invoke.mock.calls[0][1].package.replace('prepay_id=', '')
   await fetch(`/wechat/${prepayId}`, { method: 'POST' })
   await vi.waitFor(() => expect(orders.list[0]).toMatchObject({ order_money: '8.00', status: '2' }))
+})
+
+/**
+ * Opens a payment link, and taps the button to pay while the server still looks up the member's
+ * WeChat account. Returns a function that sends the server's response.
+ */
+async function payBeforeRedirect() {
+  const sendWechatAccount = delayResponse('member/member')
+  await openWechatOrder(paymentLink)
+  await tap('确认支付')
+  await see('付款￥8吗')
+  return async () => {
+    sendWechatAccount()
+    await sleep(100)
+  }
+}
+
+it('does not redirect a member to WeChat who has already paid from the balance', async () => {
+  const redirect = enterWechat()
+  const sendWechatAccount = await payBeforeRedirect()
+  await tap(document.querySelector('[role=dialog] button:last-child')!)
+  await waitForPage('/addon/merchant/pages/result/result')
+  await sendWechatAccount()
+  await goBack()
+  await see('已支付')
+  await sleep(100)
+  expect(redirect).not.toHaveBeenCalled()
+})
+
+it('redirects to WeChat only when a payment needs it, if the member has started to pay before', async () => {
+  const redirect = enterWechat()
+  const sendWechatAccount = await payBeforeRedirect()
+  await sendWechatAccount()
+  expect(redirect).not.toHaveBeenCalled()
+
+  await tap('取消')
+  await tap('微信支付')
+  await tap('确认支付')
+  await see('请先授权微信')
+  await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
 })
 
 it("sends WeChat's code only once, even if the page is shown again or reloaded", async () => {
