@@ -683,6 +683,18 @@ it("sends WeChat's code only once, even if the page is shown again or reloaded",
   expect(redirect).toHaveBeenCalledOnce()
 })
 
+it('redirects to WeChat again if the member went back there without authorising, but then pays in WeChat', async () => {
+  const redirect = await openPaymentLink()
+  await openWechatOrder(paymentLink)
+  await showPageAgain()
+  expect(redirect).toHaveBeenCalledOnce()
+
+  await tap('微信支付')
+  await tap('确认支付')
+  await see('请先授权微信')
+  await vi.waitFor(() => expect(redirect).toHaveBeenCalledTimes(2))
+})
+
 it("ignores a stranger's WeChat code in a link, even after the page has redirected to WeChat itself", async () => {
   const redirect = enterWechat()
   const sentCodes = recordRequests('getOpenId')

@@ -65,9 +65,14 @@ const smsInterval = 60
 
 /**
  * Pays a merchant through the older payment service, step by step; `pay-steps` renders the steps.
- * `signIn` is called if the service does not know the member.
+ * `signIn` is called if the service does not know the member, `onWechatFailed` if a payment in WeChat
+ * could not start.
  */
-export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown) {
+export function useLocalLifePayment(
+  trade: LocalLifeTrade,
+  signIn: () => unknown,
+  onWechatFailed: () => unknown,
+) {
   const state = reactive({
     chosenMethod: defaultMethod,
     step: '' as PaymentStep | '',
@@ -123,7 +128,10 @@ export function useLocalLifePayment(trade: LocalLifeTrade, signIn: () => unknown
   }
   /** Pays in WeChat's own browser. The page offers this method only there. */
   async function payInWechat(orderNo: string) {
-    const { data: parameters } = await startWechatPay(orderNo, trade.wechatCode)
+    const { data: parameters } = await startWechatPay(orderNo, trade.wechatCode).catch(failure => {
+      onWechatFailed()
+      throw failure
+    })
     const payment = JSON.parse(parameters)
     storePayment({ isTaken: false })
     payOnWechatPage(payment)
