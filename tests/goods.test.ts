@@ -245,11 +245,17 @@ it('selects an available variant if the exact combination of specifications is s
   await see('已选：黑,M')
 })
 
-it("claims a coupon, up to the member's limit", async () => {
+it('shows if no copies of a coupon are left', async () => {
+  await openGoods(tea.query)
+  await tap('领券')
+  await see('早鸟券')
+  await see('已领完')
+})
+
+it('claims a coupon, and marks it as claimed', async () => {
   await openGoods(tea.query)
   await tap('领券')
   await see('满100元可用')
-  await see('已领完')
   await tap(popupButton('领取'))
   await see('领取成功')
   await vi.waitFor(() => expect(popupButton('已领取')).toBeTruthy())

@@ -380,21 +380,24 @@ it('creates a new page if the same page is reopened during its closing animation
   vi.restoreAllMocks()
 })
 
-it('applies the back key to an open overlay first, then to the page, and lets the phone exit the app from a tab', async () => {
+it('closes an open overlay with the back key, but not its page', async () => {
   await pages.navigateTo('/page/a')
   const closeOverlay = vi.fn(() => true)
-  const release = pages.interceptBack(closeOverlay)
+  pages.interceptBack(closeOverlay)
   expect(pages.pressBackKey()).toBe(true)
   expect(closeOverlay).toHaveBeenCalledOnce()
   expect(openPages()).toEqual(['home', 'a'])
-  release()
+})
 
-  // The back key must also work right after a response to the page below.
+it('closes a page with the back key, even right after a response to the page below', async () => {
+  await pages.navigateTo('/page/a')
   const [pageBelow] = pages.pageStack.value
   pages.setRequestingPage(pageBelow)
-  pages.pressBackKey()
+  expect(pages.pressBackKey()).toBe(true)
   await vi.waitFor(() => expect(openPages()).toEqual(['home']))
+})
 
+it('leaves the back key to the phone on a tab, which exits the app', () => {
   expect(pages.pressBackKey()).toBe(false)
 })
 

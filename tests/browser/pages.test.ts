@@ -51,7 +51,7 @@ it("supports the browser's back and forward keys, also after a reload", async ()
   await phone.waitForURL('**/login-account?*')
 })
 
-it("does not restore a link's account after the sign-out, not even with the back key", async () => {
+it('signs out of the account from a link for good, even if the member goes back to its page', async () => {
   const phone = await openPhone('/addon/merchant/pages/fukuan/fukuan?Id=30101&token=demo-1002-')
   const storedToken = () => phone.evaluate(() => localStorage.getItem('app:saas_token'))
   await tap(phone, '确定')
@@ -230,11 +230,12 @@ it('scrolls a newly filtered merchant list to its start below the filter bar', a
   const { phone, filterBar } = await openScrolledMerchants()
   await tap(phone, '矩阵任务')
   await see(phone, '没有更多了')
-  const firstMerchant = phone.locator('.page-scroller .lazy-180').first()
-  const distance = (await topOf(firstMerchant)) - (await topOf(filterBar))
+  const merchantCards = phone.locator('.page-scroller .lazy-180')
+  const distance = (await topOf(merchantCards.first())) - (await topOf(filterBar))
   const filterBarHeight = 44
+  const largestGap = 36
   expect(distance).toBeGreaterThanOrEqual(filterBarHeight)
-  expect(distance).toBeLessThan(80)
+  expect(distance).toBeLessThan(filterBarHeight + largestGap)
 })
 
 it('leaves no empty space below a merchant list that a filter has shortened', async () => {
@@ -276,29 +277,31 @@ it('keeps the scroll position while more merchants load', async () => {
 })
 
 it.each([
-  { path: '/addon/cjszr/pages/assets/index', button: '我的音色', listStart: 0 },
-  { path: '/addon/sow_community/pages/search', button: '搜索', listStart: 0 },
+  { path: '/addon/cjszr/pages/assets/index', button: '我的音色', heightAboveList: 0 },
+  { path: '/addon/sow_community/pages/search', button: '搜索', heightAboveList: 0 },
   {
     path: '/addon/sow_community/pages/topic_list?topic_id=1&topic_name=下午茶',
     button: '最热',
-    listStart: 0,
+    heightAboveList: 0,
   },
   // This list starts a few pixels below the top of its container.
-  { path: '/addon/cake/pages/search/index', button: '搜索', listStart: 10 },
+  { path: '/addon/cake/pages/search/index', button: '搜索', heightAboveList: 10 },
   // The tabs are below a header that scrolls away.
-  { path: '/addon/zv_sora/pages/fenxiao/order', button: '二级订单', listStart: 250 },
+  { path: '/addon/zv_sora/pages/fenxiao/order', button: '二级订单', heightAboveList: 250 },
 ])(
   'scrolls back to the start of a list after a tap on a button that reloads it: $path, $button',
-  async ({ path, button, listStart }) => {
+  async ({ path, button, heightAboveList }) => {
     const phone = await openSignedIn(path)
     const scroller = phone.locator('.page-scroller').last()
     const scrollTop = () => scroller.evaluate(page => page.scrollTop)
     await phone.mouse.move(180, 500)
-    while ((await scrollTop()) < 300) await phone.mouse.wheel(0, 1200)
+    const farDown = 300
+    while ((await scrollTop()) < farDown) await phone.mouse.wheel(0, 1200)
     // Not the title of the page, which may have the same text.
     await scroller.locator('button', { hasText: button }).first().tap()
     await scroller.locator('.skeleton').waitFor({ state: 'detached' })
-    expect(await scrollTop()).toBeLessThanOrEqual(listStart)
+    // The page shows the first row, with or without the part above the list.
+    expect(await scrollTop()).toBeLessThanOrEqual(heightAboveList)
   },
 )
 

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import { latestVersion, uploads } from '../../sandbox/app/site'
 import { packageManifest } from '../../src/config/phone'
 import { appUrl, fill, newPhone, readFirstScripts, see, tap } from './phone'
-import { openShell, publishUpdate, type Platform } from './shell'
+import { openShell, publishUpdate, wechatPictureLimit, type Platform } from './shell'
 
 const platforms: Platform[] = ['android', 'ios']
 /** For conditions that a busy machine fulfils late. */
@@ -68,7 +68,7 @@ it('follows the text size set on an iPhone, up to twice the normal size', async 
   await waitForTextSize('130%')
 })
 
-it('uploads a picture whatever its file name', async () => {
+it('uploads a picture with a Chinese file name', async () => {
   const { page } = await openShell('android', { path: '/addon/sow_community/pages/create' })
   await tap(page, '添加照片')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(page, '从相册选择')])
@@ -79,19 +79,21 @@ it('uploads a picture whatever its file name', async () => {
   expect(Buffer.from(await storedFile.arrayBuffer())).toEqual(picture)
 })
 
-it('shares a page through WeChat, with a picture within the size limit', async () => {
+it('shares a page through WeChat, with a picture that is small enough for WeChat', async () => {
   const path = '/addon/shop/pages/goods/detail?goods_id=101'
   const { page, shared } = await openShell('android', { path })
   await tap(page, '分享')
   await tap(page, '分享给好友')
+  await expect.poll(() => shared, patience).toHaveLength(1)
+  const [message] = shared
   const toFriend = 0
-  const sharedPage = {
+  expect(message).toMatchObject({
     type: 'link',
     link: expect.stringContaining(`/wap${path}`),
     scene: toFriend,
-    hasPicture: true,
-  }
-  await expect.poll(() => shared, patience).toEqual([expect.objectContaining(sharedPage)])
+  })
+  expect(message.pictureSize).toBeGreaterThan(0)
+  expect(message.pictureSize).toBeLessThanOrEqual(wechatPictureLimit)
 })
 
 it.each([
@@ -100,9 +102,8 @@ it.each([
 ] as const)(
   'pays through WeChat, also after a cancellation and a manual return: $payment',
   async ({ platform, responds }) => {
-    const phone = await openShell(platform, {
-      path: '/addon/shop/pages/order/detail?order_id=5021',
-    })
+    const unpaidOrder = '/addon/shop/pages/order/detail?order_id=5021'
+    const phone = await openShell(platform, { path: unpaidOrder })
     const { page } = phone
     await tap(page, '去支付')
     await tap(page, '微信支付')

@@ -180,6 +180,9 @@ const wechatErrors = {
   },
 }
 
+/** Size in bytes above which WeChat refuses the picture of a shared page. */
+export const wechatPictureLimit = 32 * 1024
+
 async function compressThumbnail(url: string) {
   const response = await fetch(url)
   const file = Buffer.from(await response.arrayBuffer())
@@ -200,7 +203,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
      * the member switches back to the app without using WeChat's button.
      */
     wechat: { agrees: true, responds: true },
-    shared: [] as object[],
+    /** The messages shared through WeChat, each with the size of its picture in bytes. */
+    shared: [] as { pictureSize: number }[],
     /** The native web view above the app, and its back arrow. */
     webView: undefined as object | undefined,
     pressWebViewArrow: () => {},
@@ -307,10 +311,10 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         if (!isConfigured) refuse('Missing appId parameter.')
       },
       async share({ thumbUrl, ...message }) {
-        // The plug-in compresses the picture again, and WeChat refuses pictures of more than 32 KB.
-        const thumbnail = thumbUrl && (await compressThumbnail(thumbUrl))
-        if (thumbnail?.length > 32 * 1024) refuse('Failed to send request to WeChat.')
-        await requestWechat(() => phone.shared.push({ ...message, hasPicture: !!thumbnail }))
+        // The plug-in compresses the picture again.
+        const pictureSize = thumbUrl ? (await compressThumbnail(thumbUrl)).length : 0
+        if (pictureSize > wechatPictureLimit) refuse('Failed to send request to WeChat.')
+        await requestWechat(() => phone.shared.push({ ...message, pictureSize }))
       },
       async sendPaymentRequest(options) {
         const { prepayId } = options
