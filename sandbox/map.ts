@@ -12,7 +12,7 @@ interface Town {
   adcode: string
   street: string
   location: string
-  places: Pick<MapTip, 'name' | 'address' | 'location'>[]
+  places: { name: string; address: string; location: string }[]
 }
 const place = (name: string, address: string, location: string) => ({ name, address, location })
 export const towns: Town[] = [

@@ -5,7 +5,10 @@ interface PartnerServiceSettings<ChannelId> {
   channelId?: ChannelId
   /** Page that lists the member's orders. It also opens after a payment. */
   orderList: OpenPage
-  /** Field of an order with the last day on which the order can be paid. */
+  /**
+   * Field of an order with the last day on which the order can be paid. The server must reject new
+   * orders for past days itself.
+   */
   lastDay?: string
   /** Field of an order with the time until which the order can be paid. */
   lastTime?: string
