@@ -375,6 +375,16 @@ it('requires a reason for a cancellation if the service needs one', async () => 
   expect(sendCancellation.mock.calls).toEqual([[order, '不寄了']])
 })
 
+it('offers no earlier reason for the next cancellation', async () => {
+  await openOrdersOfInventedService()
+  await tap('取消订单')
+  await type('请输入内容', '不寄了')
+  await tap('取消')
+  await tap('取消订单')
+  const reasonField = document.querySelector<HTMLTextAreaElement>('[placeholder=请输入内容]')
+  await vi.waitFor(() => expect(reasonField!.value).toBe(''))
+})
+
 /**
  * Opens a flower order on a page that can cancel orders. `channel-order-detail` supports this, but
  * no page of the app uses it yet.
