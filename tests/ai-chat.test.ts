@@ -147,6 +147,11 @@ it.each([
     text: answerLine('一<') + answerLine('b>二</b>'),
     shown: '一二',
   },
+  {
+    part: 'a space at the end of a line',
+    text: answerLine('好 ') + answerLine('的'),
+    shown: '好 的',
+  },
   { part: 'Markdown', text: answerLine('一**二**三'), shown: '一二三' },
   { part: 'a less-than sign', text: answerLine('1 < 2'), shown: '1 < 2' },
   {

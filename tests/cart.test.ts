@@ -246,12 +246,13 @@ const openGoodsOfFirstLine = async () => {
   await waitForPage('/addon/shop/pages/goods/detail')
 }
 
-it('selects and totals all lines of a large cart, also those that are not rendered yet', async () => {
+it('selects and totals all lines of a large cart, even those that are not rendered yet', async () => {
   const lineCount = 70
   await openLargeCart(lineCount)
   await tap('全选')
   const discount = 40
-  await see(`合计：￥${(lineCount * 2 * 49.9 - discount).toFixed(2)}`)
+  const priceOfLine = 2 * 49.9
+  await see(`合计：￥${(lineCount * priceOfLine - discount).toFixed(2)}`)
   expect(countRenderedLines()).toBe(linesPerPage)
 })
 

@@ -415,7 +415,7 @@ it('submits the short application for the member whose token is in the link', as
   })
 })
 
-it("shows a store's details as read-only, as this page cannot save them", async () => {
+it('has no editable field on the page with the details of a store', async () => {
   await openApp(`${shortForm}?title=详情`)
   await see('商家简称')
   expect(editableFields()).toEqual([])
