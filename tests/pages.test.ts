@@ -1,15 +1,17 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { currentPage, openApp, see, tap, tapByLabel, type, waitForPage } from './app'
 
-it('redirects a visitor from a protected page to the sign-in once, and goes back past that page', async () => {
+const homePage = '/addon/shop/pages/goods/cart'
+
+it('leads a visitor from a protected page to the sign-in, and from there back to the home page', async () => {
   await openApp('/addon/shop/pages/order/list?status=3', { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
   await see('账号登录')
   await tapByLabel('返回')
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(homePage)
 })
 
-it('asks a known member for the phone number, the agreement and then the password', async () => {
+it('requires a phone number and the agreement before it asks a known member for the password', async () => {
   await openApp('/app/pages/auth/verification', { signedIn: false })
   await type('请输入手机号', '138')
   await tap('下一步')
@@ -25,7 +27,7 @@ it('asks a known member for the phone number, the agreement and then the passwor
   )
 })
 
-it('lets the member open other tabs if the code of one fails to load', async () => {
+it('lets the member open other tabs if the code of the current tab fails to load', async () => {
   // The app has already restarted once for this page.
   sessionStorage.setItem('restartedFor', 'addon/shop/pages/member/index')
   vi.doMock('@/config/page-files', () => ({
@@ -36,5 +38,5 @@ it('lets the member open other tabs if the code of one fails to load', async () 
   await openApp('/addon/shop/pages/member/index')
   await see('加载失败，点击重试')
   await tap('首页')
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(homePage)
 })

@@ -219,10 +219,11 @@ it('previews a page design with sample goods, whose buttons open no page', async
   expect(currentPage()).toBe(preview)
 })
 
-it('redirects to the cart if the goods do not exist', async () => {
+it('redirects to the home page if the goods do not exist', async () => {
+  const homePage = '/addon/shop/pages/goods/cart'
   await openApp(`${page}?goods_id=999`)
   await see('找不到该商品')
-  await waitForPage('/addon/shop/pages/goods/cart')
+  await waitForPage(homePage)
 })
 
 // ---- coupons ----

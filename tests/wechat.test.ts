@@ -21,7 +21,8 @@ function returnWithoutResponse() {
 }
 
 async function payOrderWithWechat() {
-  await openApp('/addon/shop/pages/order/detail?order_id=5021')
+  const unpaidOrderId = 5021
+  await openApp(`/addon/shop/pages/order/detail?order_id=${unpaidOrderId}`)
   await tap('去支付')
   await tap('微信支付')
   await tap('确认支付')
@@ -42,7 +43,7 @@ it('passes the order to WeChat as the server signed it', async () => {
   })
 })
 
-it('asks the server for the outcome of a payment if the member returns to the app without a response from WeChat', async () => {
+it('looks up on the server whether an order is paid if the member returns without a response from WeChat', async () => {
   useWechat = returnWithoutResponse
   await payOrderWithWechat()
   await see('未查到付款')

@@ -45,19 +45,26 @@ it('polls at once and 2 s after each response, until the job has ended', async (
   expect(onEnd).toHaveBeenCalledExactlyOnceWith(done)
 })
 
-it('ignores responses for a job that was replaced, and stops polling after `forget`', async () => {
-  const { follow, forget, job, requests, answerRequest, onEnd } = openJobPage()
-  follow(1)
-  follow(2)
+it('ignores the response for a job that another job has replaced', async () => {
+  const { follow, job, answerRequest, onEnd } = openJobPage()
+  const [replacedJob, newJob] = [1, 2]
+  follow(replacedJob)
+  follow(newJob)
   await answerRequest(0, done)
   expect(job.value).toBeUndefined()
+  expect(onEnd).not.toHaveBeenCalled()
   await answerRequest(1, running)
   expect(job.value).toEqual(running)
+})
 
+it('clears the job and stops polling after `forget`', async () => {
+  const { follow, forget, job, requests, answerRequest, onEnd } = openJobPage()
+  follow(1)
+  await answerRequest(0, running)
   forget()
   await waitForPollInterval()
   expect(job.value).toBeUndefined()
-  expect(requests).toHaveLength(2)
+  expect(requests).toHaveLength(1)
   expect(onEnd).not.toHaveBeenCalled()
 })
 
@@ -87,16 +94,20 @@ it.each([
   'polls again after a failure, unless `onRefused` handles a refusal: $name',
   async ({ failure, handlesRefusal, polls }) => {
     const onRefused = vi.fn()
-    const { follow, requests, close } = openJobPage(handlesRefusal ? onRefused : undefined)
+    const { follow, requests } = openJobPage(handlesRefusal ? onRefused : undefined)
     follow(1)
     await Promise.all([requests[0].reject(failure), waitForPollInterval()])
     await waitForPollInterval()
     expect(requests).toHaveLength(polls ? 2 : 1)
     expect(onRefused).toHaveBeenCalledTimes(polls ? 0 : 1)
-
-    // No further request follows once the page is closed.
-    close()
-    await waitForPollInterval()
-    expect(requests).toHaveLength(polls ? 2 : 1)
   },
 )
+
+it('does not poll again after a failure if its page has closed', async () => {
+  const { follow, requests, close } = openJobPage()
+  follow(1)
+  close()
+  await Promise.all([requests[0].reject(noResponse), waitForPollInterval()])
+  await waitForPollInterval()
+  expect(requests).toHaveLength(1)
+})

@@ -16,6 +16,7 @@ vi.stubEnv('TZ', 'America/New_York')
 beforeEach(() => {
   localStorage.clear()
   vi.mocked(openPage).mockClear()
+  createdCount = 0
 })
 
 /** The member's orders on the server. */
@@ -34,70 +35,75 @@ const renderOrderForm = (
   )
 
 let createdCount = 0
-/** Creates the orders "N1", "N2" and so on. */
+/** Creates the orders "new 1", "new 2" and so on. */
 const createOrder = async () => {
   createdCount++
-  return { code: 1, msg: '', data: { orderNo: `N${createdCount}` } }
+  return { code: 1, msg: '', data: { orderNo: `new ${createdCount}` } }
 }
 const matchesAnyOrder = () => true
 const loseResponse = () => Promise.reject({ errMsg: 'request:fail' })
 /** Number of the order whose payment page was opened last. */
 const openedOrderNo = () => vi.mocked(openPage).mock.lastCall?.[0].param?.orderNo
 
-it('reuses the order for the same choice until the payment page marks that order as no longer payable', async () => {
+it('opens the same order again for the same cake, until that order can no longer be paid', async () => {
   const form = renderOrderForm()
   const orderCake = async (cake: string) => {
     await form.placeOrder({ cake }, createOrder, matchesAnyOrder)
     return openedOrderNo()
   }
-  expect(await orderCake('a')).toBe('N1')
-  expect(await orderCake('a')).toBe('N1')
-  expect(await orderCake('b')).toBe('N2')
-  expect(await orderCake('a')).toBe('N1')
+  expect(await orderCake('tiramisu')).toBe('new 1')
+  expect(await orderCake('tiramisu')).toBe('new 1')
+  expect(await orderCake('cheesecake')).toBe('new 2')
+  expect(await orderCake('tiramisu')).toBe('new 1')
 
-  setPayable('N1', false)
-  expect(await orderCake('a')).toBe('N3')
-  expect(await orderCake('b')).toBe('N2')
+  setPayable('new 1', false)
+  expect(await orderCake('tiramisu')).toBe('new 3')
+  expect(await orderCake('cheesecake')).toBe('new 2')
 })
 
 const minutesAgo = (minutes: number) => serverTime(Date.now() / 1000 - minutes * 60)
 const chosenAmount = '1.00'
 const matchesChoice = ({ payAmount }: CpsOrder) => payAmount === chosenAmount
+/** Returns an unpaid order for the member's choice, which the server has just created. */
+const newOrder = (overrides: Partial<CpsOrder> = {}): Partial<CpsOrder> => ({
+  orderNo: 'on the server',
+  createtime: minutesAgo(0),
+  payAmount: chosenAmount,
+  ...overrides,
+})
 
-it.each<{ name: string; rows: Partial<CpsOrder>[]; opened?: string; minutesFast?: number }>([
-  { name: 'the order', rows: [{}], opened: 'L0' },
-  {
-    name: 'the order, if the response shows that the phone is ten minutes fast',
-    rows: [{ createtime: minutesAgo(10) }],
-    minutesFast: 10,
-    opened: 'L0',
-  },
-  { name: 'an order for another choice', rows: [{ payAmount: '2.00' }] },
-  { name: 'an order that is paid', rows: [{ paytime: minutesAgo(0) }] },
-  { name: 'an earlier order', rows: [{ createtime: minutesAgo(2) }] },
-  { name: 'two orders that match', rows: [{}, {}] },
+it.each([
+  { phoneClock: 'is right', minutesFast: 0 },
+  { phoneClock: 'is ten minutes fast', minutesFast: 10 },
 ])(
-  'opens an order whose creation got no response only if exactly one order in the list matches: $name',
-  async ({ rows, opened, minutesFast = 0 }) => {
-    serverOrders = rows.map((row, index) => ({
-      orderNo: `L${index}`,
-      createtime: minutesAgo(0),
-      payAmount: chosenAmount,
-      ...row,
-    }))
+  'finds a new order whose creation got no response, and opens it, if the clock of the phone $phoneClock',
+  async ({ minutesFast }) => {
+    serverOrders = [newOrder({ createtime: minutesAgo(minutesFast) })]
     serverClockOffset.value = 0
     const orders = () => {
+      // Each response shows how far the clock of the phone is off.
       serverClockOffset.value = -minutesFast * 60_000
       return loadOrders()
     }
-    const placed = renderOrderForm({ source: { orders } }).placeOrder(
-      {},
-      loseResponse,
-      matchesChoice,
-    )
-    if (opened) await placed
-    else await expect(placed).rejects.toEqual({ errMsg: 'request:fail' })
-    expect(openedOrderNo()).toBe(opened)
+    const form = renderOrderForm({ source: { orders } })
+    await form.placeOrder({}, loseResponse, matchesChoice)
+    expect(openedOrderNo()).toBe('on the server')
+  },
+)
+
+it.each([
+  { found: 'an order for another choice', orders: [newOrder({ payAmount: '2.00' })] },
+  { found: 'a paid order', orders: [newOrder({ paytime: minutesAgo(0) })] },
+  { found: 'an earlier order', orders: [newOrder({ createtime: minutesAgo(2) })] },
+  { found: 'two orders that match', orders: [newOrder(), newOrder({ orderNo: 'second' })] },
+])(
+  'reports that the creation of an order got no response if the server only has $found',
+  async ({ orders }) => {
+    serverOrders = orders
+    serverClockOffset.value = 0
+    const placed = renderOrderForm().placeOrder({}, loseResponse, matchesChoice)
+    await expect(placed).rejects.toEqual({ errMsg: 'request:fail' })
+    expect(openedOrderNo()).toBeUndefined()
   },
 )
 
@@ -110,19 +116,10 @@ it.each<{ order: string; row: Partial<CpsOrder>; isReopened: boolean }>([
   'reopens an order of an earlier visit only if it is unpaid and matches the choice: $order',
   async ({ row, isReopened }) => {
     const yesterday = minutesAgo(25 * 60)
-    serverOrders = [
-      {
-        orderNo: 'L0',
-        createtime: yesterday,
-        payAmount: chosenAmount,
-        statusName: '待付款',
-        ...row,
-      },
-    ]
-    const createdBefore = createdCount
+    serverOrders = [newOrder({ createtime: yesterday, statusName: '待付款', ...row })]
     await renderOrderForm({ reopens: true }).placeOrder({}, createOrder, matchesChoice)
-    expect(createdCount - createdBefore).toBe(isReopened ? 0 : 1)
-    expect(openedOrderNo()).toBe(isReopened ? 'L0' : `N${createdCount}`)
+    expect(createdCount).toBe(isReopened ? 0 : 1)
+    expect(openedOrderNo()).toBe(isReopened ? 'on the server' : 'new 1')
   },
 )
 
@@ -137,10 +134,9 @@ it.each([
   },
 ])('creates no order if it is unknown whether one exists: $reason', async ({ orders }) => {
   serverOrders = []
-  const createdBefore = createdCount
   const form = renderOrderForm({ reopens: true, source: { orders } })
   await expect(form.placeOrder({}, createOrder, matchesAnyOrder)).rejects.toBeTruthy()
-  expect(createdCount).toBe(createdBefore)
+  expect(createdCount).toBe(0)
 })
 
 it('offers to open the order if the member left the form while it was created', async () => {
@@ -156,5 +152,5 @@ it('offers to open the order if the member left the form while it was created', 
   await renderOrderForm().placeOrder({}, createWhileLeaving, matchesAnyOrder)
   expect(confirm).toHaveBeenCalledOnce()
   expect(pagesOpenedBeforeConfirming).toEqual([])
-  expect(openedOrderNo()).toBe(`N${createdCount}`)
+  expect(openedOrderNo()).toBe('new 1')
 })

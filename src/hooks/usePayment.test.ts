@@ -195,15 +195,17 @@ it('keeps the payment method and its amount during a payment', async () => {
 
 it('never pays an order with the method selected for the previous order', async () => {
   const { payment, openOrder, sentPayments } = await openPayment(directPayment)
-  const opened = openOrder(orderNumber(2))
+  const nextOrder = orderNumber(2)
+  const loadedMethods = openOrder(nextOrder)
+  // Neither while the payment methods load, nor before the member has selected a new one.
   await payment.confirm()
-  await opened
+  await loadedMethods
   await payment.confirm()
   expect(sentPayments).toEqual([])
 
   await payment.selectMethod(directPayment)
   await payment.confirm()
-  expect(sentPayments).toMatchObject([{ order_no: orderNumber(2), type: directPayment }])
+  expect(sentPayments).toMatchObject([{ order_no: nextOrder, type: directPayment }])
 })
 
 it.each([

@@ -9,7 +9,13 @@ vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this:
   fileInputs.push(this)
 })
 
-it('keeps a file picker until its photo arrives, and then resolves another pending picker without files', async () => {
+/** Simulates that the phone passes a photo to a file input. */
+function deliverPhoto(fileInput: HTMLInputElement, name: string) {
+  Object.defineProperty(fileInput, 'files', { value: [new File(['x'], name)] })
+  fileInput.dispatchEvent(new Event('change'))
+}
+
+it('keeps the file input in the page and the tapped button busy until the photo arrives', async () => {
   let pickedFiles!: ReturnType<typeof pickFiles>
   const button = document.body.appendChild(document.createElement('button'))
   button.onclick = () => {
@@ -20,14 +26,21 @@ it('keeps a file picker until its photo arrives, and then resolves another pendi
   expect(fileInput.isConnected).toBe(true)
   expect(button.ariaBusy).toBe('true')
 
+  deliverPhoto(fileInput, 'me.jpg')
+  expect((await pickedFiles).map(({ file }) => file.name)).toEqual(['me.jpg'])
+  expect(fileInput.isConnected).toBe(false)
+  expect(button.ariaBusy).toBeNull()
+})
+
+it('ends a second file picker without files when the photo of the first one arrives', async () => {
+  const pickedFiles = pickFiles()
+  const firstInput = fileInputs.at(-1)!
   // An iPhone ignores the second picker while it prepares the photo, and sends no event for it.
   const filesOfIgnoredPicker = pickFiles()
-  Object.defineProperty(fileInput, 'files', { value: [new File(['x'], 'late.jpg')] })
-  fileInput.dispatchEvent(new Event('change'))
+  deliverPhoto(firstInput, 'late.jpg')
   expect((await pickedFiles).map(({ file }) => file.name)).toEqual(['late.jpg'])
   expect(await filesOfIgnoredPicker).toEqual([])
   expect(document.querySelector('input')).toBeNull()
-  expect(button.ariaBusy).toBeNull()
 })
 
 it.each([

@@ -21,15 +21,18 @@ afterEach(() => void vi.useRealTimers())
 
 const toastDuration = 2000
 
-it('replaces the loading overlay or the previous toast with a new toast, and shows it for its full time', () => {
+it('replaces the loading overlay with a toast, which `hideLoading` does not hide', () => {
   showLoading()
-  showToast('第一条')
-  expect(messageState).toMatchObject({ toast: { title: '第一条' }, loading: null })
+  showToast('保存成功')
+  expect(messageState).toMatchObject({ toast: { title: '保存成功' }, loading: null })
   hideLoading()
-  expect(messageState.toast?.title).toBe('第一条')
+  expect(messageState.toast?.title).toBe('保存成功')
+})
 
+it('replaces a toast with the next one, which stays for its full time', () => {
+  showToast('第一条')
   // The time of the first toast ends while the second one is visible.
-  vi.advanceTimersByTime(1500)
+  vi.advanceTimersByTime(toastDuration - 500)
   showToast('第二条')
   vi.advanceTimersByTime(toastDuration - 1)
   expect(messageState.toast?.title).toBe('第二条')
@@ -59,7 +62,7 @@ it.each([
   { action: 'a tap outside', act: () => find('[role=dialog]').click(), answer: 'dismiss' },
   { action: 'the back key', act: () => pressBackKey(), answer: 'dismiss' },
   { action: 'another dialog', act: () => showModal({ content: '另一个' }), answer: 'dismiss' },
-])('closes a dialog, which only the confirm button confirms: $action', async ({ act, answer }) => {
+])('closes a dialog by $action with the answer "$answer"', async ({ act, answer }) => {
   const modalAnswer = showModal({ content: '删除？' })
   await nextTick()
   act()
@@ -78,12 +81,13 @@ it('returns the index of the chosen action', async () => {
   expect(await chosenIndex).toBe(1)
 })
 
-it('closes an open action sheet on the back key without a choice, and then leaves the key to others', async () => {
+it('closes an action sheet with the back key, which only then reaches the handler of the page', async () => {
   const handleBackKey = vi.fn(() => true)
   interceptBack(handleBackKey)
   const chosenIndex = showActionSheet(['拍照', '相册'])
   pressBackKey()
-  expect(await chosenIndex).toBe(-1)
+  const noChoice = -1
+  expect(await chosenIndex).toBe(noChoice)
   expect(handleBackKey).not.toHaveBeenCalled()
   pressBackKey()
   expect(handleBackKey).toHaveBeenCalledOnce()
