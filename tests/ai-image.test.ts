@@ -77,11 +77,11 @@ it('asks before the member leaves a form with a prompt, even while the text is b
 })
 
 it.each([
-  { link: 'isShow=1&model_id=13&key=zv_sy', hasRatio: false },
-  { link: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
-  { link: '', hasRatio: true },
+  { form: 'without a ratio', link: 'isShow=1&model_id=13&key=zv_sy', hasRatio: false },
+  { form: 'with a ratio', link: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
+  { form: 'with a ratio by default', link: '', hasRatio: true },
 ])(
-  'requires an uploaded picture for a model that edits pictures, with or without a choice of the ratio: $link',
+  'requires an uploaded picture in the form of a model that edits pictures: $form',
   async ({ link, hasRatio }) => {
     await openApp(`/addon/ai_image/pages/picture/index?${link}`)
     await type('', '白色连衣裙')

@@ -179,7 +179,7 @@ it('asks before leaving a video form while its prompt is being polished', async 
   await see('润色完成')
 })
 
-it('returns from the list of works to an unfinished video form, and asks before leaving it for the home page', async () => {
+it('returns from the list of works to an unfinished video form, which closes only after a question', async () => {
   await openFormWithPreset()
   await tap('AI润色消耗')
   await see('润色完成')
@@ -251,12 +251,13 @@ it.each([
   { page: 'list', runningTab: '生成中', openButton: '详细信息' },
   { page: 'works/index', runningTab: '生效中', openButton: '预览' },
 ])(
-  'shows that a video is finished in its open sheet, although it leaves the list of running videos: $page',
+  'updates the open sheet of a running video once the video is finished: $page',
   async ({ page, runningTab, openButton }) => {
     const [runningVideo] = ai.videos
     await openApp(`/addon/zv_sora/pages/${page}`)
     await tapButton(runningTab)
     await tapButton(openButton, '.card')
+    // The video then leaves the list of running videos, but its sheet stays open.
     finishAiWork(runningVideo)
     await tapButton('刷新状态')
     await see('生成成功')

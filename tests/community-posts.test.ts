@@ -335,7 +335,7 @@ it('keeps a second reply that the member types while the first one is being sent
   expect(replyField.value).toBe('下次再来')
 })
 
-it('deletes a comment with its replies, and cancels a reply that the member is writing to one of them', async () => {
+it('deletes a comment with its replies, and cancels a reply that the member is writing there', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
   await replyToOwnComment(post)
@@ -408,7 +408,7 @@ it('looks up a comment that got no response, scrolls to it and clears the field'
   expect(scrollIntoView).toHaveBeenCalledTimes(1)
 })
 
-it("does not mistake another member's comment with the same text for the one that got no response", async () => {
+it("does not mistake another member's comment with the same text for the unconfirmed one", async () => {
   const post = findOrdinaryPost()
   await sendCommentWithoutResponse(post)
   newestComment().member_id = post.member_id
@@ -420,7 +420,7 @@ it("does not mistake another member's comment with the same text for the one tha
   expect(scrollIntoView).not.toHaveBeenCalled()
 })
 
-it('keeps the text of a comment that got no response if an older one with the same text was still loading', async () => {
+it('does not mistake an older comment that was still loading for the unconfirmed one', async () => {
   const post = findOrdinaryPost()
   const [olderComment] = commentsOf(post.content_id)
   Object.assign(olderComment, { member_id: demoMemberId, comment_content: '颜色很正' })
@@ -438,7 +438,7 @@ it('keeps the text of a comment that got no response if an older one with the sa
   expect(commentField().value).toBe('颜色很正')
 })
 
-it('does not mistake an older comment that loads during the request for the new one that got no response', async () => {
+it('does not mistake an older comment from the next page for the unconfirmed one', async () => {
   const post = findOrdinaryPost()
   const indexOnSecondPage = 15
   const olderComment = commentsOf(post.content_id).filter(

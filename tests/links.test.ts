@@ -239,11 +239,11 @@ it('lets a visitor sign out of the account that a link has brought', async () =>
 })
 
 it.each([
-  { link: 'a link with a token', hasToken: true, dialogButton: '取消', account: 'member' },
-  { link: 'a link without a token', hasToken: false, dialogButton: '取消', account: 'member' },
-  { link: 'a link without a token', hasToken: false, dialogButton: '确定', account: 'sender' },
+  { answer: 'declined, with a token', hasToken: true, dialogButton: '取消', account: 'member' },
+  { answer: 'declined, without a token', hasToken: false, dialogButton: '取消', account: 'member' },
+  { answer: 'accepted, without a token', hasToken: false, dialogButton: '确定', account: 'sender' },
 ])(
-  "asks before $link replaces the account for the older payment service: $dialogButton selects the $account's",
+  'lets the member decide whether a link replaces their account for the older payment service: $answer',
   async ({ hasToken, dialogButton, account }) => {
     setLocalItem('access_token', 'member')
     setLocalItem('login_name', 'member')

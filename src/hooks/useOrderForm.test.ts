@@ -73,10 +73,10 @@ const newOrder = (overrides: Partial<CpsOrder> = {}): Partial<CpsOrder> => ({
 })
 
 it.each([
-  { phoneClock: 'is right', minutesFast: 0 },
-  { phoneClock: 'is ten minutes fast', minutesFast: 10 },
+  { phoneClock: 'right', minutesFast: 0 },
+  { phoneClock: 'ten minutes fast', minutesFast: 10 },
 ])(
-  'finds a new order whose creation got no response, and opens it, if the clock of the phone $phoneClock',
+  'finds and opens a new order whose creation got no response: phone clock $phoneClock',
   async ({ minutesFast }) => {
     serverOrders = [newOrder({ createtime: minutesAgo(minutesFast) })]
     serverClockOffset.value = 0
