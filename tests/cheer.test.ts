@@ -235,7 +235,7 @@ it('requests no price quote for less than 20 yuan', async () => {
   await sleep(1100)
   await type('请输入金额', validAmount)
   await vi.waitUntil(() => quoteRequests.length)
-  expect(quoteRequests).toHaveLength(1)
+  expect(quoteRequests.map(({ data }) => data.amount)).toEqual([validAmount])
 })
 
 /** Selects the fuel grade 95, which only the pumps 3 and 7 have. */

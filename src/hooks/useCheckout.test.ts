@@ -40,48 +40,33 @@ const calculation = (order_key: string) =>
 
 it('retries an order that got no response with the same key, so that the server creates it only once', async () => {
   let calculations = 0
-  let attempts = 0
-  let refusesCalculations = false
-  const serverOrders = new Map<string, { order_id: number }>()
+  const calculate = vi.fn(async () => {
+    calculations++
+    return calculation(`key${calculations}`)
+  })
+  const create = vi.fn(async (_order: { order_key: string }) => ({ order_id: 1 }))
   const pay = vi.fn()
-  const checkout = runOnPage(() =>
-    useCheckout({
-      orderPage,
-      pay,
-      async calculate() {
-        if (refusesCalculations) throw refusal
-        calculations++
-        return calculation(`key${calculations}`)
-      },
-      // The first attempt creates the order but gets no response. The second one is refused.
-      async create({ order_key }) {
-        attempts++
-        if (attempts === 2) throw refusal
-        if (!serverOrders.has(order_key))
-          serverOrders.set(order_key, { order_id: serverOrders.size + 1 })
-        if (attempts === 1) throw noResponse
-        return serverOrders.get(order_key)
-      },
-    }),
-  )
+  const checkout = runOnPage(() => useCheckout({ orderPage, pay, calculate, create }))
   await checkout.start()
+  create.mockRejectedValueOnce(noResponse)
   await checkout.submit()
   expect(pay).not.toHaveBeenCalled()
 
   // Neither a failed calculation nor a return to the app replaces the key.
-  refusesCalculations = true
+  calculate.mockRejectedValueOnce(refusal)
   await checkout.chooseCoupon()
-  refusesCalculations = false
+  expect(calculate).toHaveBeenCalledTimes(2)
   emit(topPage()!, 'show')
   await flushPromises()
 
   // A refusal of the second attempt does not replace the key either.
+  create.mockRejectedValueOnce(refusal)
   await checkout.submit()
   await flushPromises()
 
-  // A double tap sends the third attempt, which finds the order of the first one.
-  await Promise.all([checkout.submit(), checkout.submit()])
-  expect([...serverOrders.keys()]).toEqual(['key1'])
+  const doubleTap = () => Promise.all([checkout.submit(), checkout.submit()])
+  await doubleTap()
+  expect(create.mock.calls.map(([{ order_key }]) => order_key)).toEqual(['key1', 'key1', 'key1'])
   expect(pay).toHaveBeenCalledExactlyOnceWith({ order_id: 1 }, checkout.data)
 })
 

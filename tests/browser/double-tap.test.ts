@@ -171,12 +171,14 @@ it('accepts a quick tap on the delete button after a cart line was swiped', asyn
   const phone = await openSignedIn('/addon/shop/pages/goods/shopping')
   const finger = await createFinger(phone)
   const countDeletions = countWrites(phone, /cart\/delete$/)
+  // Keep the cart as it is for other tests.
   await phone.route('**/shop/cart/delete', route =>
     route.fulfill({ json: { code: 1, data: null } }),
   )
   const cartLine = (await phone.locator('.van-swipe-cell').first().boundingBox())!
   const y = cartLine.y + 30
-  await finger.swipe([345, 300, 250, 200].map(x => ({ x, y })))
+  const swipeLeft = () => finger.swipe([345, 300, 250, 200].map(x => ({ x, y })))
+  await swipeLeft()
   await phone.waitForTimeout(quickTapDelay)
   const deleteButton = { x: 345, y }
   await finger.tapAt(deleteButton)
