@@ -180,14 +180,15 @@ export function useConversation(group_id: string, isEarlier: (id: number) => boo
 
   /** Sends the question of a turn, and displays the answer while it arrives. */
   async function receiveAnswer(turn: ChatTurn) {
-    const endReceived = () => endTurn(turn, turn.answer ? '' : failedNote)
+    const endAnsweredTurn = () => endTurn(turn, turn.answer ? '' : failedNote)
     await askAssistant({ message: turn.question, group_id }, chunk => {
       for (const { content, isEnd } of parseChatChunk(chunk)) {
         if (content && currentTurn === turn) extendAnswer(turn, turn.answer + content)
-        if (isEnd) endReceived()
+        if (isEnd) endAnsweredTurn()
       }
     })
-    endReceived()
+    // The connection may close without an end mark.
+    endAnsweredTurn()
   }
 
   /**
