@@ -23,16 +23,20 @@ async function pressButton(phone: Page, name: string | RegExp) {
   await tabTo(phone.getByRole('button', { name, disabled: false }))
   await phone.keyboard.press('Enter')
 }
-/** Returns the texts of all controls that Tab reaches in one round through the app. */
-async function textsReachedByTab(phone: Page) {
-  const texts: string[] = []
+/** Returns the names of all controls that Tab reaches in one round through the app. */
+async function controlsReachedByTab(phone: Page) {
+  const names = new Set<string>()
   for (let steps = 0; steps < 20; steps++) {
     await phone.keyboard.press('Tab')
-    const focused = phone.locator(':focus')
-    const isInPage = (await focused.count()) > 0
-    texts.push(isInPage ? (await focused.innerText()).trim() : '')
+    const name = await phone.evaluate(() => {
+      const focused = document.activeElement as HTMLElement
+      // After the last control, the focus leaves the page for the browser's own controls.
+      if (focused === document.body) return undefined
+      return focused.ariaLabel ?? focused.innerText.trim()
+    })
+    if (name !== undefined) names.add(name)
   }
-  return [...new Set(texts)]
+  return [...names]
 }
 /** Closes the popup that the home tab opens by itself. */
 async function closeStartPopup(phone: Page) {
@@ -64,12 +68,23 @@ it('hides the arrow at the end of a row from screen readers', async () => {
   await phone.getByRole('button', { name: onlyChineseText }).waitFor()
 })
 
-it('completes a purchase by keyboard, and keeps the focus inside an open sheet', async () => {
+/** Opens a goods page, and the sheet that selects a variant. */
+async function openVariants() {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
   await pressButton(phone, '立即购买')
   await waitForFocus(phone.getByRole('dialog', { name: '选择规格' }))
-  // The empty text belongs to buttons with an icon, and to the field for the quantity.
-  expect(await textsReachedByTab(phone)).toEqual(['银色', '藏青', '', '立即购买'])
+  return phone
+}
+
+it('keeps the focus inside an open sheet', async () => {
+  const phone = await openVariants()
+  const variants = ['银色', '藏青']
+  const quantity = ['减少', '数量', '增加']
+  expect(await controlsReachedByTab(phone)).toEqual([...variants, ...quantity, '立即购买', '关闭'])
+})
+
+it('completes a purchase by keyboard', async () => {
+  const phone = await openVariants()
   await pressButton(phone, '立即购买')
   await pressButton(phone, '提交订单')
 
@@ -95,17 +110,18 @@ it('reaches the controls that a sheet does not cover', async () => {
   await pressButton(phone, '筛选')
   await waitForFocus(phone.getByRole('dialog', { name: '筛选' }))
   const sheetOptions = ['全部', '通用券', '品类券', '新人券']
-  // The sheet opens below these buttons.
-  const filterBar = ['默认排序', '最新', '价格', '筛选']
-  expect(await textsReachedByTab(phone)).toEqual([...sheetOptions, '', ...filterBar])
+  const controlsAboveSheet = ['返回', '默认排序', '最新', '价格', '筛选']
+  expect(await controlsReachedByTab(phone)).toEqual([...sheetOptions, ...controlsAboveSheet])
 })
 
+/** Waits until the code that moves the focus has loaded. It then sets this class. */
+const waitForFocusCode = (phone: Page) =>
+  phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
 /** Opens the search of the community with a tap on its button. */
 async function openSearch() {
   const phone = await openPhone('/addon/sow_community/pages/index')
   const searchButton = phone.getByRole('button', { name: '搜索', exact: true }).first()
-  // The code that moves the focus sets this class when it has loaded.
-  await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
+  await waitForFocusCode(phone)
   await searchButton.tap()
   const searchField = phone.getByRole('textbox')
   await waitForFocus(searchField)
@@ -132,7 +148,7 @@ it('focuses the tapped button after a return, and the heading of a page that is 
 
 it('keeps the focus on a tapped tab of the tab bar', async () => {
   const phone = await openPhone('/addon/sow_community/pages/index')
-  await phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
+  await waitForFocusCode(phone)
   const memberTab = phone.getByRole('button', { name: '我的' })
   await memberTab.tap()
   await phone.waitForURL('**/member/index')
@@ -193,7 +209,7 @@ it('returns the focus to the heading when a dialog that opened later is closed, 
   }
 })
 
-it('focuses the name of goods that load late, and the tapped carousel picture after the return', async () => {
+it('focuses the tapped carousel picture after the return', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   // Only the carousel's current picture accepts taps. This picture has just appeared, so there is
@@ -203,14 +219,17 @@ it('focuses the name of goods that load late, and the tapped carousel picture af
     .getByRole('button', { name: '超级品牌2' })
   await carouselPicture.tap()
   await waitForFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
+  await phone.goBack()
+  await waitForFocus(carouselPicture)
+})
 
+it('focuses the name of goods that load late, and the tapped goods after the return', async () => {
+  const phone = await openPhone('/addon/shop/pages/goods/list')
+  await waitForFocusCode(phone)
   await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), 1000))
   const goods = phone.getByRole('button', { name: /智能运动手表/ })
   await goods.tap()
   await waitForFocus(phone.getByRole('heading', { name: /智能运动手表/, level: 1 }))
-
   await phone.goBack()
   await waitForFocus(goods)
-  await phone.goBack()
-  await waitForFocus(carouselPicture)
 })
