@@ -4,6 +4,7 @@ import { digitalHumans } from '../sandbox/state/cjszr'
 import {
   goBack,
   loseResponseOnce,
+  navigateTo,
   waitForPage,
   openApp,
   refuseOnce,
@@ -259,6 +260,23 @@ it('clones a voice from a recording after the agreement is accepted, and only on
   })
 })
 
+it('shows a new voice among the assets, although the member had selected another model there', async () => {
+  await openApp(`${area}/assets/index?id=3`)
+  await tap('极速版')
+  await see('快速配音')
+  await navigateTo(`${area}/clone/voice_submit?type=VPro&detuct=30`)
+  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
+  await tap('完成')
+  await see('new.mp3')
+  await type('请输入声音克隆标题', '录音的声音')
+  await tap('《声音克隆协议》')
+  await tap('同意并克隆')
+  await see('提交成功，系统审核中...')
+  await tap('确定')
+  await waitForPage(`${area}/assets/index`)
+  await see('录音的声音')
+})
+
 it('shows a new voice although the response to the cloning request was lost', async () => {
   await openVoiceForm()
   await type('请输入声音克隆标题', '没有答复的声音')
@@ -301,6 +319,14 @@ it.each([
   await openApp(`${area}/assets/index`)
   await tap(tab)
   for (const status of statuses) await see(status)
+})
+
+it('lists no avatars on the tab for voices', async () => {
+  await openApp(`${area}/assets/index`)
+  await see('品牌主播')
+  await tap('我的音色')
+  await see('温柔女声')
+  await waitUntilGone('品牌主播')
 })
 
 it('deletes only the selected avatar', async () => {
