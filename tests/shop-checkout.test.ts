@@ -312,6 +312,7 @@ it('creates only one order after a lost response, even if the member changed the
   await type('最多八个字', '平安')
   returnToApp()
   await tap('提交订单')
+  // The app asks whether to submit the order again. The member cancels at first.
   await tap('取消')
   await waitUntilGone('仍要提交')
 

@@ -274,8 +274,9 @@ it('shows no loading overlay that a response to a left page requests', async () 
 })
 
 it('closes all pages with `forceRelaunch`, even if a response to a left page requests it', async () => {
-  await receiveResponseToLeftPage()
   await pages.navigateTo('/page/b')
+  await receiveResponseToLeftPage()
+  expect(openPages()).toEqual(['home', 'b'])
   await pages.forceRelaunch('/page/c')
   expect(openPages()).toEqual(['c'])
 })
