@@ -34,12 +34,13 @@ function hideCoveredElements() {
 }
 
 /**
- * Adds the elements that an overlay covers to `covered`. The overlay is rendered inside its page,
- * so it covers its own siblings and the siblings of its ancestors. The overlay itself and its
- * ancestors stay accessible.
+ * Adds the elements that an overlay covers to `covered`, and observes elements that are added later.
+ * The overlay is rendered inside its page, so it covers its own siblings and the siblings of its
+ * ancestors. The overlay itself and its ancestors stay accessible.
  */
 function addElementsBehind(overlay: HTMLElement, covered: Set<Element>) {
   const coveredTop = findCoveredTop(overlay)
+  /** Whether an element is above the overlay, apart from rounding. */
   const isAbove = (element: Element) =>
     coveredTop > 0 && element.getBoundingClientRect().bottom < coveredTop + 1
   const canBeCovered = (element: Element) =>

@@ -111,14 +111,15 @@ export async function getLocation(): Promise<Position> {
 export function toMapPosition({ latitude, longitude }: Position): Position {
   const isInChina = longitude > 73.66 && longitude < 135.05 && latitude > 3.86 && latitude < 53.55
   if (!isInChina) return { latitude, longitude }
+  // The shift is defined relative to 105° E, 35° N.
   const { north, east } = mapShift(longitude - 105, latitude - 35)
   // Convert metres to degrees, on the ellipsoid that GCJ-02 is defined on.
   const axis = 6378245
-  const eccentricity = 0.006693421622965943
+  const squaredEccentricity = 0.006693421622965943
   const angle = (latitude * Math.PI) / 180
-  const curvature = 1 - eccentricity * Math.sin(angle) ** 2
-  const northRadius = (axis * (1 - eccentricity)) / curvature ** 1.5
-  const eastRadius = (axis / Math.sqrt(curvature)) * Math.cos(angle)
+  const radiusFactor = 1 - squaredEccentricity * Math.sin(angle) ** 2
+  const northRadius = (axis * (1 - squaredEccentricity)) / radiusFactor ** 1.5
+  const eastRadius = (axis / Math.sqrt(radiusFactor)) * Math.cos(angle)
   return {
     latitude: latitude + (north * 180) / (northRadius * Math.PI),
     longitude: longitude + (east * 180) / (eastRadius * Math.PI),

@@ -4,7 +4,10 @@ import { parseDateToUnix, serverTime } from '@/utils/time'
 export const earnPage = '/app/pages/member/point'
 export const recordPage = '/addon/turntable/pages/game/record'
 
-/** Formats a time with its full hour. At the end of a period, midnight is written as 24 o'clock. */
+/**
+ * Formats a time with its full hour. At the end of a period, midnight is written as 24 o'clock. The
+ * day stays as in the server's text, although that midnight is its start.
+ */
 function hourText(text: string, isEnd = false) {
   const unix = parseDateToUnix(text)
   if (unix === null) return ''
