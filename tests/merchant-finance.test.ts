@@ -13,6 +13,7 @@ import {
   openAppAs,
   pickFileOnce,
   refuseOnce,
+  replyOnce,
   returnToApp,
   scrollToEnd,
   see,
@@ -482,9 +483,17 @@ it('shows a missing QR code as unavailable', async () => {
 })
 
 it('lists only the first three tutorials, and plays the selected one', async () => {
+  const tutorials = ['教程一', '教程二', '教程三', '教程四'].map((title, index) => ({
+    id: index + 1,
+    title,
+    content: `https://a.example/${index + 1}.mp4`,
+  }))
+  const [first, second, third, fourth] = tutorials
+  replyOnce('cms/article', { code: 1, data: { data: tutorials } })
   await openApp(identityCheck)
-  await tap('小微商户认证教程')
-  const fourthTutorial = '认证常见问题'
-  await waitUntilGone(fourthTutorial)
-  await vi.waitFor(() => expect(document.querySelector('video')?.src).toContain('.mp4'))
+  for (const { title } of [first, second, third]) await see(title)
+  await waitUntilGone(fourth.title)
+
+  await tap(second.title)
+  await vi.waitFor(() => expect(document.querySelector('video')?.src).toBe(second.content))
 })

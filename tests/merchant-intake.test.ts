@@ -78,9 +78,10 @@ it.each([
   expect(toIsoDate(text)).toBe(date)
 })
 
-const rejectedRecord = () => intakes.saved[merchants.rejected]!.record
+/** The rejected merchant's application, as the server has stored it. */
+const savedApplication = () => intakes.saved[merchants.rejected]!.record
 /** Changes the address in the open form of the rejected application, and submits it. */
-async function submitNewAddress() {
+async function changeAddressAndSubmit() {
   await tap('商户信息')
   await type('经营详细地址', '新址')
   await tap('提交')
@@ -144,11 +145,11 @@ it('submits an application across all tabs, with the data read from its certific
 
 it('does not submit an application without a required picture', async () => {
   const missingPicture = { cashier_pic: '' }
-  Object.assign(rejectedRecord(), { ...missingPicture, address: '旧址' })
+  Object.assign(savedApplication(), { ...missingPicture, address: '旧址' })
   await openAppAs(merchants.rejected, `${intake}?title=修改`)
-  await submitNewAddress()
+  await changeAddressAndSubmit()
   await see('请填写完整信息')
-  expect(rejectedRecord().address).toBe('旧址')
+  expect(savedApplication().address).toBe('旧址')
 })
 
 it('requires the type of a bank card before its branch', async () => {
@@ -159,7 +160,7 @@ it('requires the type of a bank card before its branch', async () => {
 
 it('lets the member leave a submitted form without a confirmation', async () => {
   await openAppAs(merchants.rejected, `${intake}?title=修改&resultUrl=${intakeReview}`)
-  await submitNewAddress()
+  await changeAddressAndSubmit()
   await waitForPage(intakeReview)
   const declineServiceChat = '取消'
   await tap(declineServiceChat)
@@ -175,7 +176,7 @@ it.each([
   { button: "the browser's back button", leave: async () => history.back() },
 ])('asks before $button leaves a form, but only if the form has changed', async ({ leave }) => {
   // The field turns this stored number into text, which does not count as a change.
-  Object.assign(rejectedRecord(), { phone: 13800138202 })
+  Object.assign(savedApplication(), { phone: 13800138202 })
   await openAppAs(merchants.rejected, intakeReview)
   await tap('修改资料')
   await see('是否有营业执照')
@@ -193,13 +194,17 @@ it.each([
   await waitForPage(intakeReview)
 })
 
-/** Opens the form of the rejected application. The review has approved the tab with the account. */
-async function openFormWithLockedAccount(overrides = {}) {
-  const approved = '2'
-  Object.assign(rejectedRecord(), { bank_status: approved, ...overrides })
+/** Opens the rejected application for a correction, after changing the stored data. */
+async function openRejectedApplication(storedData = {}) {
+  Object.assign(savedApplication(), storedData)
   await openAppAs(merchants.rejected, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
+}
+/** Like `openRejectedApplication`. The tab with the account is locked, because it was approved. */
+function openFormWithLockedAccount(storedData = {}) {
+  const approved = '2'
+  return openRejectedApplication({ bank_status: approved, ...storedData })
 }
 
 it('opens no picker and accepts no text in a locked tab', async () => {
@@ -214,22 +219,23 @@ it('opens no picker and accepts no text in a locked tab', async () => {
 it('submits a rejected application again, even if data is missing in its locked tabs', async () => {
   const missingData = { business_code: '', legal_work: '' }
   await openFormWithLockedAccount({ ...missingData, bank_card: '62220000' })
-  await submitNewAddress()
+  await changeAddressAndSubmit()
   await vi.waitFor(() =>
-    expect(rejectedRecord()).toMatchObject({ address: '新址', bank_card: '62220000' }),
+    expect(savedApplication()).toMatchObject({ address: '新址', bank_card: '62220000' }),
   )
 })
 
-it('submits stored dates with hyphens, and stored flags as numbers', async () => {
+it('formats stored dates and flags when a rejected application is submitted again', async () => {
+  // This is stored instead of a date, and must stay as it is.
   const validIndefinitely = '长期'
-  await openFormWithLockedAccount({
+  await openRejectedApplication({
     business_expire: '20190618',
     legal_failure: validIndefinitely,
     is_business: '0',
   })
-  await submitNewAddress()
+  await changeAddressAndSubmit()
   await vi.waitFor(() =>
-    expect(rejectedRecord()).toMatchObject({
+    expect(savedApplication()).toMatchObject({
       business_expire: '2019-06-18',
       legal_failure: validIndefinitely,
       is_business: 0,
@@ -238,9 +244,9 @@ it('submits stored dates with hyphens, and stored flags as numbers', async () =>
 })
 
 it('warns before the member leaves a form whose submission got no response', async () => {
-  await openFormWithLockedAccount()
+  await openRejectedApplication()
   loseResponseOnce('saveMerchant')
-  await submitNewAddress()
+  await changeAddressAndSubmit()
   await see('结果尚未确认')
   await tap('知道了')
   await goBack()
@@ -249,7 +255,7 @@ it('warns before the member leaves a form whose submission got no response', asy
 
 it('opens the tab with a missing field, and moves the focus to the field', async () => {
   const unlocked = '1'
-  Object.assign(rejectedRecord(), { legal_work: '', legal_status: unlocked })
+  Object.assign(savedApplication(), { legal_work: '', legal_status: unlocked })
   await openAppAs(merchants.rejected, `${intake}?title=修改`)
   await tapInOrder('商户信息', '提交')
   await see('请填写完整信息')
@@ -257,15 +263,15 @@ it('opens the tab with a missing field, and moves the focus to the field', async
 })
 
 it('applies for the type of business in the link, not for the one of the rejected application', async () => {
-  rejectedRecord().business_types = 'agent'
+  savedApplication().business_types = 'agent'
   await openAppAs(merchants.rejected, `${intake}?title=修改&business_types=supply`)
   await tapInOrder('商户信息', '提交')
-  await vi.waitFor(() => expect(rejectedRecord().business_types).toBe('supply'))
+  await vi.waitFor(() => expect(savedApplication().business_types).toBe('supply'))
 })
 
 it('requires no expiry date for an ID card that is valid indefinitely', async () => {
   const unlocked = '1'
-  Object.assign(rejectedRecord(), { legal_status: unlocked })
+  Object.assign(savedApplication(), { legal_status: unlocked })
   const originalFetch = fetch
   const idCardData = { 签发日期: '2020-05-18', 有效期至: '长期' }
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
@@ -284,7 +290,7 @@ it('requires no expiry date for an ID card that is valid indefinitely', async ()
   await waitUntilGone('法人证件结束日期')
   await tapInOrder('商户信息', '提交')
   const validIndefinitely = 1
-  await vi.waitFor(() => expect(rejectedRecord().legal_type).toBe(validIndefinitely))
+  await vi.waitFor(() => expect(savedApplication().legal_type).toBe(validIndefinitely))
 })
 
 it('offers the customer service only once per visit', async () => {

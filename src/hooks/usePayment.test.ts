@@ -27,8 +27,14 @@ const succeed = (data: unknown, msg = '') => Promise.resolve(Response.json({ cod
 const refuse = (msg: string) => Promise.resolve(Response.json({ code: 0, msg }))
 const loseResponse = () => Promise.reject(new TypeError('Failed to fetch'))
 
-/** Opens the payment of an order and selects a payment method. */
-async function openPayment(method: string, { isOrderPaid = false } = {}) {
+/**
+ * Opens the payment of an order and selects a payment method. After a failed payment, the server
+ * reports `orderStatus`.
+ */
+async function openPayment(
+  method: string,
+  { orderStatus = 'unpaid' }: { orderStatus?: 'paid' | 'unpaid' } = {},
+) {
   const sentPayments: Record<string, unknown>[] = []
   const server = {
     getAmount: (url: string) => succeed(url.includes(propMoney) ? propMoneyAmount : orderAmount),
@@ -48,7 +54,7 @@ async function openPayment(method: string, { isOrderPaid = false } = {}) {
     markPending: () => () => {},
   }
   const payment = runOnPage(() =>
-    usePayment({ ...host, checkPaid: async () => isOrderPaid, noMethodMessage: '' }),
+    usePayment({ ...host, checkPaid: async () => orderStatus === 'paid', noMethodMessage: '' }),
   )
   const openOrder = (order_no: string) =>
     payment.loadMethods({
@@ -67,55 +73,70 @@ async function openPayment(method: string, { isOrderPaid = false } = {}) {
   return { payment, openOrder, submitStep, server, sentPayments, ...host }
 }
 
+it('sends a payment only once on a double tap', async () => {
+  const { payment, submitStep, sentPayments, onPaid } = await openPayment(balance)
+  await payment.confirm()
+  await Promise.all([submitStep('123456'), submitStep('123456')])
+  expect(sentPayments).toHaveLength(1)
+  expect(onPaid).toHaveBeenCalledOnce()
+})
+
 it.each([
   {
-    attempt: 'it got no response but was accepted',
+    outcome: 'paid, if it got no response but the order is paid',
     respond: loseResponse,
-    isOrderPaid: true,
-    expected: { isPaid: true, step: '' },
+    orderStatus: 'paid',
+    isPaid: true,
+    openStep: '',
   },
   {
-    attempt: 'it got no response and was not accepted',
+    outcome: 'not paid, if it got no response and the order is unpaid',
     respond: loseResponse,
-    isOrderPaid: false,
-    expected: { isPaid: false, step: '' },
+    orderStatus: 'unpaid',
+    isPaid: false,
+    openStep: '',
   },
   {
-    attempt: 'it was refused although the order is paid',
+    outcome: 'paid, if it was refused as a duplicate and the order is paid',
     respond: () => refuse('请勿重复提交'),
-    isOrderPaid: true,
-    expected: { isPaid: true, step: '' },
+    orderStatus: 'paid',
+    isPaid: true,
+    openStep: '',
   },
   {
-    attempt: 'it was refused because the order is paid',
+    outcome: 'paid, if the refusal says so, although the status of the order is not up to date',
     respond: () => refuse('订单已支付'),
-    isOrderPaid: false,
-    expected: { isPaid: true, step: '' },
+    orderStatus: 'unpaid',
+    isPaid: true,
+    openStep: '',
   },
   {
-    attempt: 'it was refused because the order is paid or closed, which proves nothing',
+    outcome: 'not paid, if the refusal only says that the order is paid or closed',
     respond: () => refuse('订单已支付或已关闭'),
-    isOrderPaid: false,
-    expected: { isPaid: false, step: 'password' },
+    orderStatus: 'unpaid',
+    isPaid: false,
+    openStep: 'password',
   },
   {
-    attempt: 'it was refused because of a wrong password',
+    outcome: 'not paid, if the password was wrong',
     respond: () => refuse('支付密码错误'),
-    isOrderPaid: false,
-    expected: { isPaid: false, step: 'password' },
+    orderStatus: 'unpaid',
+    isPaid: false,
+    openStep: 'password',
   },
-])(
-  'pays once on a double tap, and then finds out whether the order is paid: $attempt',
-  async ({ respond, isOrderPaid, expected }) => {
+] as const)(
+  'finds out whether an order is paid after a failed payment, without paying again: $outcome',
+  async ({ respond, orderStatus, isPaid, openStep }) => {
     const { payment, submitStep, server, sentPayments, onPaid } = await openPayment(balance, {
-      isOrderPaid,
+      orderStatus,
     })
     server.pay = respond
     await payment.confirm()
-    await Promise.all([submitStep('123456'), submitStep('123456')])
+    await submitStep('123456')
     expect(sentPayments).toHaveLength(1)
-    expect(onPaid).toHaveBeenCalledTimes(expected.isPaid ? 1 : 0)
-    expect(payment).toMatchObject({ step: expected.step, typed: '', busy: false })
+    expect(onPaid).toHaveBeenCalledTimes(isPaid ? 1 : 0)
+    // After a refusal, the member can type the password again, unless the order is paid.
+    expect(payment).toMatchObject({ step: openStep, typed: '', busy: false })
   },
 )
 

@@ -17,29 +17,29 @@ async function loadOnPhone({ isAndroid = false, installedApps = [] as string[] }
 
 it.each([
   {
-    phone: 'Android with two map apps',
+    phone: 'Android with Baidu and Tencent maps, of which Tencent is preferred',
     isAndroid: true,
     installedApps: ['com.baidu.BaiduMap', 'com.tencent.map'],
     link: `qqmap://map/routeplan?type=drive&tocoord=30.275,120.13&to=${encodedAddress}`,
   },
   {
-    phone: 'Android with one map app',
+    phone: 'Android with Baidu maps only',
     isAndroid: true,
     installedApps: ['com.baidu.BaiduMap'],
     link: `baidumap://map/direction?destination=latlng:30.275,120.13%7Cname:${encodedAddress}`,
   },
   {
-    phone: 'iPhone with a map app',
-    installedApps: ['iosamap://'],
+    phone: 'iPhone with Tencent maps and Amap, of which Amap is preferred',
+    installedApps: ['qqmap://', 'iosamap://'],
     link: `iosamap://path?sourceApplication=lanxi&dlat=30.275&dlon=120.13&dname=${encodedAddress}&dev=0&t=0`,
   },
   {
-    phone: 'iPhone without a map app, which opens the website',
+    phone: 'iPhone without a map app',
     installedApps: [],
     link: `https://uri.amap.com/navigation?to=120.13,30.275,${encodedAddress}&mode=car`,
   },
 ])(
-  'opens the directions in the first installed map app: $phone',
+  'opens the directions in the preferred installed map app, or else on a website: $phone',
   async ({ isAndroid, installedApps, link }) => {
     const { openMapNavigation, openLink } = await loadOnPhone({ isAndroid, installedApps })
     await openMapNavigation(destination)

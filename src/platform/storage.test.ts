@@ -43,14 +43,16 @@ it('removes a value that is only in memory, because the storage was full', () =>
 })
 
 it('deletes the values in memory with all other data, except the given keys', () => {
+  // Values that are set while the phone's storage is full stay in memory.
   const { phoneStorage, freeSpace } = fillStorage()
   setStorage('openPayments', { note: 1 })
   freeSpace()
+
   setStorage('wap_member_id', 8)
   clearStorage({ except: ['wap_member_id'] })
   expect(getStorage('openPayments')).toBe('')
   expect(getStorage('wap_member_id')).toBe(8)
-  expect(phoneStorage).toHaveLength(1)
+  expect(Object.keys(phoneStorage)).toEqual(['app:wap_member_id'])
 })
 
 it('restores a value of a browser tab after a reload, even if the shared storage is full', async () => {

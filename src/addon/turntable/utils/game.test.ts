@@ -1,26 +1,37 @@
 import { expect, it, vi } from 'vitest'
 import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName } from './game'
 
+const [firstCell, lastCell] = [0, 7]
+/** How long each cell is lit on the way to the first cell, in ms. */
+const delaysToFirstCell = {
+  accelerating: [300, 250, 200, 150, 100],
+  fast: Array.from({ length: 28 }, () => 50),
+  slowingDown: [150, 200, 250, 300, 350, 400, 450, 500],
+}
+const slowestDelays = [550, 600, 650, 700, 750, 700, 750]
 it.each([
-  { cell: 'the first cell', result: 0, lastIndex: 0, moves: 5 * 8, duration: 5000 },
-  { cell: 'the last cell', result: 7, lastIndex: 7, moves: 5 * 8 + 7, duration: 9700 },
-  {
-    cell: 'the last cell if the result is invalid',
-    result: -1,
-    lastIndex: 7,
-    moves: 5 * 8 + 7,
-    duration: 9700,
-  },
+  { cell: 'first', result: firstCell, additionalDelays: [] },
+  { cell: 'last', result: lastCell, additionalDelays: slowestDelays },
 ])(
-  'runs the highlight for five rounds of eight cells and on to the result, in a fixed time: $cell',
-  ({ result, lastIndex, moves, duration }) => {
+  'runs the highlight for five rounds of eight cells and on to the result, and slows down at the end: $cell cell',
+  ({ result, additionalDelays }) => {
     const steps = highlightSteps(result)
-    expect(steps.at(-1)!.index).toBe(lastIndex)
-    expect(steps).toHaveLength(1 + moves)
-    const totalDuration = steps.reduce((sum, { delay }) => sum + delay, 0)
-    expect(totalDuration).toBe(duration)
+    expect(steps).toHaveLength(5 * 8 + result + 1)
+    expect(steps.at(-1)!.index).toBe(result)
+    const { accelerating, fast, slowingDown } = delaysToFirstCell
+    expect(steps.map(({ delay }) => delay)).toEqual([
+      ...accelerating,
+      ...fast,
+      ...slowingDown,
+      ...additionalDelays,
+    ])
   },
 )
+
+it('runs the highlight to the last cell if the result is invalid', () => {
+  const invalidResult = -1
+  expect(highlightSteps(invalidResult)).toEqual(highlightSteps(lastCell))
+})
 
 const noPrize = -1
 const noCell = -1
