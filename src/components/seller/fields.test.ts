@@ -306,7 +306,7 @@ const logins = {
 }
 
 it('reveals only the password whose button is tapped', async () => {
-  render(() => h(BackOfficeAccounts, { logins, seller: 'supply' }))
+  render(() => h(BackOfficeAccounts, { logins, sellerType: 'supply' }))
   expect(document.body.innerHTML).not.toContain('secret')
   const showButtons = document.querySelectorAll('[aria-label=显示密码]')
   await tap(showButtons[1])
