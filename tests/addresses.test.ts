@@ -256,11 +256,11 @@ it.each([
   'ignores the area of a place on the map if it arrives $time by hand',
   async ({ tapsBefore, tapsAfter }) => {
     await openApp(`${addressForm}?id=1`)
-    const sendAreaRequest = delayRequest('address_by_latlng')
+    const releaseArea = delayRequest('address_by_latlng')
     await moveOnMap()
     await openRegionPicker()
     for (const region of tapsBefore) await tap(region)
-    sendAreaRequest()
+    releaseArea()
     await sleep(50)
     for (const region of tapsAfter) await tap(region)
 

@@ -120,14 +120,16 @@ it('downloads a finished video from the list', async () => {
 })
 
 it('restores a storyboard that was finished while the app was closed', async () => {
-  const releaseResult = delayRequest('querytask')
+  // Until the app is closed, no response tells it that the storyboard is finished.
+  const originalFetch = fetch
+  delayRequest('querytask')
   await openApp('/addon/zv_sora/pages/create')
   await generateStoryboard('山谷里的晨雾')
   await see('正在生成分镜图')
 
+  vi.stubGlobal('fetch', originalFetch)
   const restartApp = () => openApp('/addon/zv_sora/pages/create')
   await restartApp()
-  releaseResult()
   await tap('生成分镜图消耗')
   await see('生成成功！')
   await tapButton('使用分镜图')

@@ -252,7 +252,7 @@ it('refreshes a running picture on demand, and offers its download in the same c
 
 it('shows a finished picture even if the list was reloaded while its status was requested', async () => {
   const running = await openRunningPicture()
-  const sendStatusRequest = delayRequest(`/query/${running.id}`)
+  const releaseStatusRequest = delayRequest(`/query/${running.id}`)
   await tap(await findButton('刷新'))
   const listRequests = recordRequests('image')
   returnToApp()
@@ -261,7 +261,7 @@ it('shows a finished picture even if the list was reloaded while its status was 
   await sleep(100)
 
   finishAiWork(running)
-  sendStatusRequest()
+  releaseStatusRequest()
   await see('生成完成')
   await vi.waitFor(async () => expect((await findCard('正在画的')).textContent).toContain('下载'))
 })

@@ -217,8 +217,8 @@ it('does not redirect a member who opens the checkstand of a paid order, but off
   await waitForPage(merchantResult)
 })
 
-/** Selects WeChat, and cancels the dialog that opens because the browser would block its page. */
-async function cancelWechatPayment() {
+/** Pays by WeChat, but cancels the dialog that asks whether to open WeChat's page. */
+async function startAndCancelWechatPayment() {
   // Browsers block new windows that no tap has opened.
   Object.assign(navigator, { userActivation: { isActive: false } })
   await payBy('微信支付')
@@ -230,24 +230,30 @@ async function cancelWechatPayment() {
 
 it('does not treat a payment as pending that was cancelled before its outside page opened', async () => {
   await openApp(flowerPayment)
-  await cancelWechatPayment()
+  await startAndCancelWechatPayment()
   await openApp(flowerPayment)
   await see('余额支付')
   await waitUntilGone('待确认')
 })
 
-it('keeps a payment on an outside page pending, however often another payment method is cancelled afterwards', async () => {
+it('keeps a payment on an outside page pending if payments by another method are cancelled afterwards', async () => {
   await openApp(flowerPayment)
   await openAlipayPage()
-  await cancelWechatPayment()
+
+  // The app still asks about the payment by Alipay. The member prefers to pay in another way.
+  await startAndCancelWechatPayment()
   returnToApp()
+  await see('支付完成后，可查看订单结果')
   await tap('继续支付')
 
-  for (const _visit of [1, 2]) {
-    await cancelWechatPayment()
-    await openApp(flowerPayment)
-    await see('待确认')
-  }
+  await startAndCancelWechatPayment()
+  await openApp(flowerPayment)
+  await see('待确认')
+
+  // The payment also stays pending if the member cancels another one after restarting the app.
+  await startAndCancelWechatPayment()
+  await openApp(flowerPayment)
+  await see('待确认')
 })
 
 it('shows an order as paid once it was paid on an outside page', async () => {

@@ -312,7 +312,7 @@ it('sends a comment only once on a double tap', async () => {
 })
 
 /** Opens a post, comments on it, and opens the field for a reply to this comment. */
-async function replyToOwnComment(post: Post) {
+async function startReplyToOwnComment(post: Post) {
   await draftComment(post)
   await tap('发送')
   await see(ownName)
@@ -322,7 +322,7 @@ const replyPlaceholder = `回复：${ownName}`
 
 it('keeps a second reply that the member types while the first one is being sent', async () => {
   const post = findOrdinaryPost()
-  await replyToOwnComment(post)
+  await startReplyToOwnComment(post)
   const commentsBefore = countComments(post)
   await type(replyPlaceholder, '很好喝')
   const releaseReply = delayRequest('很好喝')
@@ -338,7 +338,7 @@ it('keeps a second reply that the member types while the first one is being sent
 it('deletes a comment with its replies, and cancels a reply that the member is writing there', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
-  await replyToOwnComment(post)
+  await startReplyToOwnComment(post)
   await type(replyPlaceholder, '很好喝')
   await tap('发送')
   await see(`评论(${commentsBefore + 2})`)
@@ -395,8 +395,20 @@ async function sendCommentWithoutResponse(post: Post) {
   await tap('发送')
   await see('结果尚未确认')
 }
-/** Removes the comment that was sent last, as if the server had not stored it. */
+/** Removes the comment that was sent last, as if its request had not reached the server either. */
 const discardNewComment = () => comments.list.shift()
+/** Turns an older comment on the post into one of the demo member with the text 颜色很正. */
+function addOlderCommentWithSameText(post: Post, { position = 0 } = {}) {
+  const threads = commentsOf(post.content_id).filter(({ parent_comment_id }) => !parent_comment_id)
+  Object.assign(threads[position], { member_id: demoMemberId, comment_content: '颜色很正' })
+}
+/** Checks that the text is still in the field, and that sending it again causes a warning. */
+async function expectUnconfirmedComment() {
+  await openCommentField()
+  await tap('发送')
+  await see('仍要提交')
+  expect(commentField().value).toBe('颜色很正')
+}
 
 it('looks up a comment that got no response, scrolls to it and clears the field', async () => {
   await sendCommentWithoutResponse(findOrdinaryPost())
@@ -422,46 +434,35 @@ it("does not mistake another member's comment with the same text for the unconfi
 
 it('does not mistake an older comment that was still loading for the unconfirmed one', async () => {
   const post = findOrdinaryPost()
-  const [olderComment] = commentsOf(post.content_id)
-  Object.assign(olderComment, { member_id: demoMemberId, comment_content: '颜色很正' })
+  addOlderCommentWithSameText(post)
   const releaseOlderComments = delayRequest('sow_community/comment?')
   await sendCommentWithoutResponse(post)
   discardNewComment()
   releaseOlderComments()
   await tap('去查看')
   await see('颜色很正')
-
-  // The member can send the text again, after a warning.
-  await openCommentField()
-  await tap('发送')
-  await see('仍要提交')
-  expect(commentField().value).toBe('颜色很正')
+  await expectUnconfirmedComment()
 })
 
 it('does not mistake an older comment from the next page for the unconfirmed one', async () => {
   const post = findOrdinaryPost()
-  const indexOnSecondPage = 15
-  const olderComment = commentsOf(post.content_id).filter(
-    ({ parent_comment_id }) => !parent_comment_id,
-  )[indexOnSecondPage]
-  Object.assign(olderComment, { member_id: demoMemberId, comment_content: '颜色很正' })
+  const positionOnSecondPage = 15
+  addOlderCommentWithSameText(post, { position: positionOnSecondPage })
   await draftComment(post)
+
+  // The second page loads while the new comment is being sent.
   loseResponseOnce('/comment')
   const releaseComment = delayRequest('颜色很正')
   await tap('发送')
-  // This loads the second page.
   await scrollToEnd()
   await see(ownName)
   releaseComment()
   await see('结果尚未确认')
+
   discardNewComment()
   await tap('去查看')
   await waitUntilGone('发送')
-
-  // The member can send the text again, after a warning.
-  await openCommentField()
-  await tap('发送')
-  await see('仍要提交')
+  await expectUnconfirmedComment()
 })
 
 /**

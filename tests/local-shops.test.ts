@@ -42,8 +42,8 @@ async function openWithToken(link: string, member: ReturnType<typeof demoMember>
 }
 const dateInDays = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
-/** Fills in the order form for two cakes of the larger size, up to the address. */
-async function fillCakeForm() {
+/** Fills in the order form for two cakes of 8 inches, except for the address. */
+async function fillFormForTwoLargeCakes() {
   await openApp('/addon/cake/pages/cake/index')
   await tap('立即下单')
   await tap('海盐芝士蛋糕')
@@ -59,10 +59,11 @@ async function fillCakeForm() {
   await tap('确认')
 }
 
-it('orders and pays cakes of the selected size and number', async () => {
-  await fillCakeForm()
+it('orders cakes of the selected size and number, only once if the response is lost', async () => {
+  await fillFormForTwoLargeCakes()
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await expectOneOrderDespiteLostResponse('立即支付', 'create_order')
+
   await payFromBalance()
   await waitForPage('/addon/cake/pages/order/index')
   await tap('海盐芝士蛋糕 8寸')
@@ -80,7 +81,7 @@ it('requires at least one cake', async () => {
 })
 
 it('orders no cake if the map finds only the previously selected address, not the current one', async () => {
-  await fillCakeForm()
+  await fillFormForTwoLargeCakes()
   const releasePosition = delayRequest('geocode/geo')
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
@@ -305,11 +306,8 @@ it('resets the time of a cleaning when the day changes, and also the day when th
   await see('请选择日期')
 })
 
-/**
- * Orders a cleaning, and goes back from the checkstand to the form after the address has changed in
- * the address book. Submits the form again.
- */
-async function orderAgainAfter(changeAddress: (address: MemberAddress) => unknown) {
+/** Orders a cleaning to the first address in the address book, up to the checkstand. */
+async function orderCleaning() {
   setSessionItem('addressInfo1', JSON.stringify(addresses.list[0]))
   await openApp(
     '/addon/housewifery/pages/create_order/index?goodsId=JZ2301&attributeBid=23010&salePrice=99.00&count=1',
@@ -317,7 +315,9 @@ async function orderAgainAfter(changeAddress: (address: MemberAddress) => unknow
   await chooseTime(tomorrow, '08:00-12:00')
   await tap('立即支付')
   await see('余额支付')
-  changeAddress(addresses.list[0])
+}
+/** Goes back from the checkstand to the form, and submits it again. */
+async function submitFormAgain() {
   await goBack('navigateBack')
   await tap('立即支付')
 }
@@ -331,15 +331,22 @@ it.each([
     state: 'cannot be looked up',
     changeAddress: () => loseResponseOnce('member/address', 'GET'),
   },
-])('opens the existing order of a cleaning if its address $state', async ({ changeAddress }) => {
-  await orderAgainAfter(changeAddress)
-  await see('余额支付')
-  const errorMessage = '接口请求错误'
-  expect(document.body.textContent).not.toContain(errorMessage)
-  expect(createdOrders()).toHaveLength(1)
-  await goBack('navigateBack')
-  await see('文三路 100 号')
-})
+])(
+  'opens the existing order if the form of a cleaning is submitted again and its address $state',
+  async ({ changeAddress }) => {
+    await orderCleaning()
+    changeAddress(addresses.list[0])
+    await submitFormAgain()
+    await see('余额支付')
+    const errorMessage = '接口请求错误'
+    expect(document.body.textContent).not.toContain(errorMessage)
+    expect(createdOrders()).toHaveLength(1)
+
+    // The form has not lost the address.
+    await goBack('navigateBack')
+    await see('文三路 100 号')
+  },
+)
 
 it.each([
   {
@@ -356,9 +363,11 @@ it.each([
     shownAddress: '请选择详情地址信息',
   },
 ])(
-  'asks for what is missing instead of ordering a cleaning again if its address $state',
+  'asks for what is missing if the form of a cleaning is submitted again and its address $state',
   async ({ changeAddress, message, shownAddress }) => {
-    await orderAgainAfter(changeAddress)
+    await orderCleaning()
+    changeAddress(addresses.list[0])
+    await submitFormAgain()
     await see(message)
     await see(shownAddress)
     expect(createdOrders()).toHaveLength(1)

@@ -223,13 +223,13 @@ it.each([
 ])(
   'waits for the data that decides which page $button opens',
   async ({ button, page, request, nextPage }) => {
-    const sendRequest = delayRequest(request)
+    const releaseRequest = delayRequest(request)
     await openApp(page)
     await tap(button)
     await sleep(100)
     expect(currentPage()).toBe(page)
 
-    sendRequest()
+    releaseRequest()
     await waitForPage(nextPage)
   },
 )

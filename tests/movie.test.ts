@@ -190,12 +190,12 @@ it('ignores the cinemas of a day if another day has been selected since', async 
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
   // This cinema has no showings on the third day.
-  const loadThirdDay = delayRequest(`showDate=${encodeURIComponent('后天')}`)
+  const releaseThirdDay = delayRequest(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await waitUntilGone('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
-  loadThirdDay()
+  releaseThirdDay()
   await sleep(100)
   await see('杭州学府路店')
 })
@@ -362,10 +362,12 @@ it('restarts the countdown of the form after its order was closed', async () => 
   await fillOrderForm()
   await tap('立即支付')
   await see('余额支付')
+  const fiveMinutes = 5 * 60_000
+  vi.setSystemTime(Date.now() + fiveMinutes)
   createdOrders()[0].more.statusName = '已关闭'
   await goBack('navigateBack')
-  const countdownFrom15Minutes = '14:'
-  await see(countdownFrom15Minutes)
+  // The simulated time stands still.
+  await see('15:00')
 })
 
 it('offers no payment without a selected showing', async () => {

@@ -569,11 +569,12 @@ const wechatOrder = '/addon/merchant/pages/zhifudingdan/zhifudingdan'
 /** Query of a link that asks the member to pay 8 yuan to a merchant. */
 const paymentLink = 'money=8&merchantMemberId=30101'
 const account = '13800138000'
+const codeOfMember = 'members-code'
 /**
  * Query with which WeChat redirects back to the page: a code that identifies the member in WeChat,
  * and the account that has requested it.
  */
-const redirectBack = `code=members-code&state=${account}`
+const redirectBack = `code=${codeOfMember}&state=${account}`
 const switchAccount = (mobile: string) => setLocalItem('login_name', mobile)
 /** Signs in to both services in WeChat's browser. Returns the spy that records redirects. */
 function enterWechat() {
@@ -614,7 +615,7 @@ it('redirects a payment to WeChat, with the address of the page and the account'
   expect(searchParams.get('state')).toBe(account)
 })
 
-it('pays in WeChat with the code that its redirect has returned', async () => {
+it('pays an order in WeChat with the code that its redirect has returned', async () => {
   await openPaymentLink()
   await openWechatOrder(redirectBack)
   const payments = recordRequests('joinPay')
@@ -623,12 +624,15 @@ it('pays in WeChat with the code that its redirect has returned', async () => {
   await tap('微信支付')
   await tap('确认支付')
   await vi.waitFor(() => expect(invoke).toHaveBeenCalled())
-  expect(payments).toMatchObject([{ data: { extends: { openid: 'members-code' } } }])
+  // Despite its name, the field "openid" contains the code.
+  expect(payments).toMatchObject([{ data: { extends: { openid: codeOfMember } } }])
 
-  // The member confirms the payment in WeChat.
   const prepayId = invoke.mock.calls[0][1].package.replace('prepay_id=', '')
-  await fetch(`/wechat/${prepayId}`, { method: 'POST' })
-  await vi.waitFor(() => expect(orders.list[0]).toMatchObject({ order_money: '8.00', status: '2' }))
+  const confirmInWechat = () => fetch(`/wechat/${prepayId}`, { method: 'POST' })
+  await confirmInWechat()
+  const [amountInLink, paid] = ['8.00', '2']
+  const [order] = orders.list
+  await vi.waitFor(() => expect(order).toMatchObject({ order_money: amountInLink, status: paid }))
 })
 
 /**
@@ -636,22 +640,22 @@ it('pays in WeChat with the code that its redirect has returned', async () => {
  * WeChat account. Returns a function that sends the server's response.
  */
 async function payBeforeRedirect() {
-  const sendWechatAccount = delayResponse('member/member')
+  const releaseWechatAccount = delayResponse('member/member')
   await openWechatOrder(paymentLink)
   await tap('确认支付')
   await see('付款￥8吗')
   return async () => {
-    sendWechatAccount()
+    releaseWechatAccount()
     await sleep(100)
   }
 }
 
 it('does not redirect a member to WeChat who has already paid from the balance', async () => {
   const redirect = enterWechat()
-  const sendWechatAccount = await payBeforeRedirect()
+  const releaseWechatAccount = await payBeforeRedirect()
   await tap(document.querySelector('[role=dialog] button:last-child')!)
   await waitForPage('/addon/merchant/pages/result/result')
-  await sendWechatAccount()
+  await releaseWechatAccount()
   await goBack()
   await see('已支付')
   await sleep(100)
@@ -660,8 +664,8 @@ it('does not redirect a member to WeChat who has already paid from the balance',
 
 it('redirects to WeChat only when a payment needs it, if the member has started to pay before', async () => {
   const redirect = enterWechat()
-  const sendWechatAccount = await payBeforeRedirect()
-  await sendWechatAccount()
+  const releaseWechatAccount = await payBeforeRedirect()
+  await releaseWechatAccount()
   expect(redirect).not.toHaveBeenCalled()
 
   await tap('取消')
@@ -679,7 +683,7 @@ it("sends WeChat's code only once, even if the page is shown again or reloaded",
   const reloadPage = () => openWechatOrder(redirectBack)
   await reloadPage()
   await showPageAgain()
-  expect(sentCodes).toMatchObject([{ data: { code: 'members-code' } }])
+  expect(sentCodes).toMatchObject([{ data: { code: codeOfMember } }])
   expect(redirect).toHaveBeenCalledOnce()
 })
 

@@ -340,26 +340,27 @@ it('rejects an invalid discount, contact name or email address of a store', asyn
   await submitAndSee('邮箱格式不正确')
 })
 
-/** Opens the demo member's store for editing, and changes its discount to 0. */
-async function changeDiscount() {
+/** Opens the demo member's store for editing, and types a new discount. */
+async function typeDiscount(discount: string) {
   await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await fillAndVerifyContact()
-  await typeAll({ 请输入门店让利: '0', 请输入联系邮箱: 'a@b.cn' })
+  await typeAll({ 请输入门店让利: discount, 请输入联系邮箱: 'a@b.cn' })
 }
 
 it('does not save a store if the map service cannot locate its address', async () => {
   const { discount } = sellers.stores[demoMemberId]!
-  await changeDiscount()
+  await typeDiscount('0')
   refuseOnce('geocode/geo', '')
   await submitAndSee('获取经纬度失败')
   expect(sellers.stores[demoMemberId]!.discount).toBe(discount)
 })
 
-it('saves a changed store with its pictures, and reports if the response is lost', async () => {
+it('reports a lost response, although the server has saved the changed store', async () => {
   const { images } = sellers.stores[demoMemberId]!
-  await changeDiscount()
+  await typeDiscount('0')
   loseResponseOnce('merchant/apply')
   await submitAndSee('服务繁忙')
+  // The store keeps its pictures.
   expect(sellers.stores[demoMemberId]).toMatchObject({ discount: '0', images })
 })
 

@@ -77,12 +77,12 @@ it('removes an order from the list after it was closed on its own page', async (
 })
 
 it('removes a closed order from the list, even if the member left its page before the response', async () => {
-  const sendRequest = delayRequest('order/close')
+  const releaseRequest = delayRequest('order/close')
   await openUnpaidOrderAndClose()
   await waitUntilGone('您确定要关闭该订单吗')
   history.back()
   await waitForPage(`${orderList}?status=1`)
-  sendRequest()
+  releaseRequest()
   await see('暂无订单')
   expect(findOrder(unpaidOrderId).status).toBe(statuses.closed)
 })

@@ -183,7 +183,7 @@ it('keeps the confirmation dialog open if the server refuses to cancel an order'
 it('keeps the dialog of another order open if an earlier cancellation gets no response', async () => {
   await openApp(flowerOrders)
   loseResponseOnce('flower/order_cancel')
-  const sendResponse = delayResponse('flower/order_cancel')
+  const releaseResponse = delayResponse('flower/order_cancel')
   const question = '您确定要取消订单？'
   await tapButton(orderNumber(flowers.awaitsDelivery), '取消订单')
   await tap('确定')
@@ -192,7 +192,7 @@ it('keeps the dialog of another order open if an earlier cancellation gets no re
 
   await tapButton(orderNumber(flowers.unpaid), '取消订单')
   await see(question)
-  sendResponse()
+  releaseResponse()
   await see('服务繁忙')
   await sleep(100)
   await see(question)

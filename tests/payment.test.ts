@@ -237,20 +237,24 @@ it('opens the result when the sheet of an unconfirmed shop payment is closed', a
   await see('支付成功')
 })
 
-it('keeps the sheet open during a payment without further steps, and offers to open the paid order', async () => {
-  paymentMethods.push({ type: 'plainpay', name: '免密支付', emoji: '✨' })
+it('does not close the sheet while a payment is being sent, and then offers to open the order', async () => {
+  const methodWithoutPassword = { type: 'plainpay', name: '免密支付', emoji: '✨' }
+  paymentMethods.push(methodWithoutPassword)
   onTestFinished(() => void paymentMethods.pop())
   await openApp(orderList)
   await tap('支付')
-  await tap('免密支付')
-  const sendPayment = delayRequest('aggregate_payment/pay')
+  await tap(methodWithoutPassword.name)
+
+  const releasePayment = delayRequest('aggregate_payment/pay')
   const payments = recordRequests('aggregate_payment/pay')
   await tap('确认支付')
   await vi.waitUntil(() => payments.length)
   await tapCloseButton()
-  sendPayment()
+  releasePayment()
+
+  // Without a password, the response only means that the payment was accepted. The sheet is still
+  // open, so the dialog also offers to return to it.
   await see('支付成功')
-  // The sheet is still open, so the dialog offers to return to it.
   await see('继续支付')
   await tap('查看订单')
   await waitForPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
@@ -442,13 +446,13 @@ it('lets a friend pay through a copied link', async () => {
 
 it("keeps the sheet open during a friend's payment, so that the friend sees the result", async () => {
   await openPaymentAsFriend(await copyLinkForFriend())
-  const sendPayment = delayRequest('/pay')
+  const releasePayment = delayRequest('/pay')
   await tap('确认支付')
   await tapCloseButton()
   // The sheet would have closed by now.
   await sleep(50)
   await see('确认付款')
-  sendPayment()
+  releasePayment()
   await waitForPage('/app/pages/pay/result?trade_type=friendspay')
 })
 

@@ -31,42 +31,44 @@ vi.mock('@/platform/host', async original => ({
 const page = (name: string) => `/addon/little_demon_pusher/pages/${name}/index`
 afterEach(() => void delete (window as any).mobileApp)
 
-/** Signs in a member who can apply for the tool, and taps the button that applies. */
-async function tapApply(voucher: string) {
-  const member = memberByMobile(applicant.mobile)!
-  member.voucher = voucher
-  setLocalItem('wapToken', signIn(member))
+const findApplicant = () => memberByMobile(applicant.mobile)!
+/** Signs in the applicant with vouchers of this value, and taps the button that applies. */
+async function applyWithVouchers(value: string) {
+  findApplicant().voucher = value
+  setLocalItem('wapToken', signIn(findApplicant()))
   await openApp('/addon/saas_supply_chain/pages/shop/entryPage/index', { signedIn: false })
   await tap('开通岚栖分发')
   await tap('立即开通')
-  return member
 }
-const enoughVouchers = '268.50'
+const enoughVouchers = '268.55'
+/** Text of the dialog in which a member with enough vouchers confirms the application. */
+const confirmation = '免收工具申请费'
 const findPromotion = () => promotions.byMember[applicant.member_id]
 const findDemoPromotion = () => promotions.byMember[demoMember().member_id]!
 
-it('requires vouchers for the tool, and notices new ones when the member returns to the app', async () => {
-  const member = await tapApply('0.00')
+it('offers the application for the tool only with enough vouchers, also if they arrive while the member is away', async () => {
+  await applyWithVouchers('0.00')
   await see('账户消费券需要超过')
   await tap('知道了')
-  member.voucher = enoughVouchers
+
+  findApplicant().voucher = enoughVouchers
   returnToApp()
-  await see('268.5')
+  await see(enoughVouchers)
   await tap('立即开通')
-  await see('免收工具申请费')
+  await see(confirmation)
 })
 
 it('does not apply for the tool if the back key closes the confirmation', async () => {
-  await tapApply(enoughVouchers)
-  await see('免收工具申请费')
+  await applyWithVouchers(enoughVouchers)
+  await see(confirmation)
   await pressBackKey()
-  await waitUntilGone('免收工具申请费')
+  await waitUntilGone(confirmation)
   expect(findPromotion()).toBeUndefined()
 })
 
 it('applies for the tool even if the response is lost, and then leads back to the shop', async () => {
-  await tapApply(enoughVouchers)
-  await see('免收工具申请费')
+  await applyWithVouchers(enoughVouchers)
+  await see(confirmation)
   loseResponseOnce('magic_push/apply')
   await tap('立即开通')
   await see('审核中')

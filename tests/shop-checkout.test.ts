@@ -164,14 +164,14 @@ it('switches without an error to a store that is open on fewer days, after the m
 it('keeps the store that the member selected if the default one loads later', async () => {
   // Only the first request, for the default store, is delayed.
   const originalFetch = fetch
-  const sendRequest = delayRequest('order_create/store')
+  const releaseRequest = delayRequest('order_create/store')
   const requests = recordRequests('order_create/store')
   await openCheckout(skus.plain, { isPickup: true })
   await vi.waitFor(() => expect(requests).toHaveLength(1))
   vi.stubGlobal('fetch', originalFetch)
   await tap('请选择自提点')
   await tap('城西银泰店')
-  sendRequest()
+  releaseRequest()
   await sleep(50)
   await tap('确认')
   await see('联系电话：0571-88005678')
@@ -182,12 +182,12 @@ const firstStoreRow = '联系电话：0571-88001234'
 
 it('preselects the first store even if the list loads while another delivery method is selected', async () => {
   setLocalItem('location_address', { latitude: 30, longitude: 120 })
-  const sendRequest = delayRequest('order_create/store')
+  const releaseRequest = delayRequest('order_create/store')
   await openCheckout(skus.plain, { isPickup: true })
   await see('请选择自提点')
   await tap('物流配送')
   await see('文三路 100 号 2 幢 301')
-  sendRequest()
+  releaseRequest()
   await sleep(50)
   await tap('门店自提')
   await see(firstStoreRow)

@@ -428,10 +428,10 @@ it('opens a form for a new viewer after another one was edited', async () => {
 it('never fills a new form with the late response for an edited person', async () => {
   await openApp(sightBooking)
   await tap('岚小栖')
-  const sendRequest = delayRequest('tourist_info')
+  const releaseRequest = delayRequest('tourist_info')
   await tapByLabel('编辑岚小栖')
   await tap('新增')
-  sendRequest()
+  releaseRequest()
   await sleep(100)
   await type('请输入真是姓名', '林小满')
   await type('请输入证件号码', '330106201001010011')

@@ -391,11 +391,11 @@ it('shows a new warning level after a reload and after a return', async () => {
 it('shows a new warning level after a return, even if the member left the page before the response', async () => {
   await openApp(pageWithLink)
   await tap('抵扣预警')
-  const sendRequest = delayRequest('saas_supply_chain/tipPersent')
+  const releaseRequest = delayRequest('saas_supply_chain/tipPersent')
   await tapInOrder('预警通知', '60%')
   await tapByLabel('返回')
   await waitUntilGone('预警通知')
-  sendRequest()
+  releaseRequest()
   await waitForStoredLevel('60')
   await tap('抵扣预警')
   await waitForPage(`${warningPage}?tipPersent=60`)
@@ -434,12 +434,12 @@ it('saves a new name with the old logo if the supplier has removed the logo but 
 it('keeps what the supplier types while a new name is being saved', async () => {
   await openAboveMenu('message/messagedata')
   await type('请输入供应链名称', '山野鲜货')
-  const sendRequest = delayRequest('updateApply')
+  const releaseRequest = delayRequest('updateApply')
   const requests = recordRequests('updateApply')
   await tap('信息变更')
   await vi.waitFor(() => expect(requests).toHaveLength(1))
   await type('请输入供应链名称', '山野鲜货行')
-  sendRequest()
+  releaseRequest()
   await see('更改成功')
   // Wait until the record has reloaded, which must not replace the new input.
   await sleep(100)

@@ -313,13 +313,13 @@ it('plays a speech that was selected before it was finished', async () => {
 
 it('plays a new speech that was selected before the list of speeches had loaded', async () => {
   await openSpeechSelection()
-  const loadSpeeches = delayRequest('voice_merge_list')
+  const releaseSpeeches = delayRequest('voice_merge_list')
   await generateSpeech('夜市开张')
   await tap('确认选择')
   await waitForPage(videoForm)
   await see('夜市开张')
   expect(document.querySelector('[aria-label=播放]')).toBeNull()
-  loadSpeeches()
+  releaseSpeeches()
   await findByLabel('播放')
 })
 

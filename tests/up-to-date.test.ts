@@ -267,7 +267,7 @@ it.each([
 
     // The page reloads its data. The response does not contain the member's action yet.
     rename('换了名字')
-    const sendStaleResponse = delayResponse(path)
+    const releaseStaleResponse = delayResponse(path)
     returnToApp()
     await tap(document.querySelector(button)!)
     await vi.waitFor(() => {
@@ -276,7 +276,7 @@ it.each([
     })
     const buttonAfter = readButton()
 
-    sendStaleResponse()
+    releaseStaleResponse()
     await see('换了名字')
     expect(readButton()).toBe(buttonAfter)
   },
