@@ -350,16 +350,20 @@ it('shows a question as interrupted that was left without an answer on another p
 })
 
 it.each([
-  ['loads late', () => delayRequest('chat_history')],
-  [
-    'fails at first',
-    () => {
+  {
+    problem: 'loads late',
+    holdBackHistory: () => delayRequest('chat_history'),
+  },
+  {
+    problem: 'fails at first',
+    holdBackHistory() {
       refuseOnce('chat_history', '服务繁忙')
-      return () => tap('重试')
+      const retry = () => tap('重试')
+      return retry
     },
-  ],
-])('shows each question only once if the history %s', async (_, obstructHistory) => {
-  const loadHistory = obstructHistory()
+  },
+])('shows each question only once if the history $problem', async ({ holdBackHistory }) => {
+  const loadHistory = holdBackHistory()
   await openApp(`${conversation}?group_id=demoTalk1`)
   await sendQuestion('你好')
   await see(greeting)

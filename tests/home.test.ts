@@ -140,7 +140,7 @@ it('returns the focus to the page when a dialog closes after the announcement be
   await expectFocusOn('h1')
 })
 
-it('moves the focus to the button that was tapped last when a dialog closes', async () => {
+it('returns the focus to the button tapped before the dialog opened', async () => {
   await openHomeWithAnnouncement()
   await tapByLabel('关闭')
   // On an iPhone, as in this test, a tap does not move the focus to the button.

@@ -18,7 +18,7 @@ const layers = [
 const layerOf = (file: string) => layers.findIndex(folders => folders.test(file)) + 1 || Infinity
 const areaOf = (file: string) => /^(app|addon\/[^/]+)\//.exec(file)?.[1]
 /** Config tables may import from every layer, and every layer may import them. */
-const isTable = (file: string) => file.startsWith('config/')
+const isConfigTable = (file: string) => file.startsWith('config/')
 
 function importsOf(file: string): string[] {
   const paths = [
@@ -27,16 +27,16 @@ function importsOf(file: string): string[] {
   return paths.map(([, start, rest]) => (start === '@/' ? rest : join(dirname(file), start + rest)))
 }
 
-it('imports only from its own and lower layers, and never from another area', () => {
+it('imports only from its own and lower layers, and never from another area, except for config tables', () => {
   const files = (readdirSync('src', { recursive: true }) as string[]).filter(
-    file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file) && !isTable(file),
+    file => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file) && !isConfigTable(file),
   )
   const forbiddenImports: string[] = []
   for (const file of files)
     for (const imported of importsOf(file)) {
       const isHigherLayer = layerOf(imported) > layerOf(file)
       const isOtherArea = areaOf(file) && areaOf(imported) && areaOf(imported) !== areaOf(file)
-      if (!isTable(imported) && (isHigherLayer || isOtherArea))
+      if (!isConfigTable(imported) && (isHigherLayer || isOtherArea))
         forbiddenImports.push(`${file} imports ${imported}`)
     }
   expect(forbiddenImports).toEqual([])

@@ -47,7 +47,8 @@ it('applies a newly claimed coupon to one order, and creates that order only onc
 
 it('keeps a member signed in over a server restart, until they sign out', async () => {
   const token = signIn(otherMember)
-  resetSandbox()
+  const restartServer = resetSandbox
+  restartServer()
   const reply = await send(token, 'GET /member/member')
   expect(reply.data.member_id).toBe(otherMember.member_id)
   await send(token, 'PUT /auth/logout')
