@@ -18,11 +18,23 @@ async function closeApp() {
   const { pageStack } = await import('@/platform/pages')
   pageStack.value = []
 }
-// Vant measures its tab bars shortly after rendering them, so wait before the test environment
-// removes the document.
+/** All timers that the tests of this file and the app have started. */
+const timers: ReturnType<typeof setTimeout>[] = []
+for (const name of ['setTimeout', 'setInterval'] as const) {
+  const startTimer = globalThis[name] as (...options: unknown[]) => (typeof timers)[number]
+  const startRecordedTimer = (...options: unknown[]) => {
+    const timer = startTimer(...options)
+    timers.push(timer)
+    return timer
+  }
+  Object.assign(globalThis, { [name]: startRecordedTimer })
+}
 afterAll(async () => {
   await closeApp()
+  // Vant measures its tab bars shortly after rendering them.
   await new Promise(resolve => setTimeout(resolve, 350))
+  // The test environment now removes the document. The app's recurring tasks would fail without it.
+  timers.forEach(clearTimeout)
 })
 
 // Pages in frames come from other servers: answer their requests with an empty page.
