@@ -370,6 +370,7 @@ export default defineConfig(({ mode }) => ({
           globalSetup: 'tests/browser/server.ts',
           testTimeout: 180000,
           hookTimeout: 120000,
+          expect: { poll: { timeout: 30000 } },
           // On a busy machine, a test may fail once; a fault in the app fails twice. Use
           // `--retry=0` to find faults that occur only sometimes.
           retry: 1,

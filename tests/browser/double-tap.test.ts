@@ -218,7 +218,7 @@ it('ignores taps on a closing sheet, and passes none to the page below', async (
   async function addToCartWithDoubleTap(interval: number) {
     await phone.getByText('加入购物车').first().tap()
     await doubleTap(phone.locator('.van-popup').getByText('加入购物车'), { interval })
-    await expect.poll(() => sheet.count(), { timeout: 20000 }).toBe(0)
+    await expect.poll(() => sheet.count()).toBe(0)
   }
   await addToCartWithDoubleTap(100)
   expect(countAdditions()).toBe(1)

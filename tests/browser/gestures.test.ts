@@ -2,9 +2,6 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { appUrl, newPhone, openPhone, openSignedIn, waitUntilTappable } from './phone'
 
-/** For conditions that a busy machine fulfils late. */
-const patience = { timeout: 20000 }
-
 async function openLaptop(path: string) {
   const browser = (await newPhone()).context().browser()!
   const laptop = await browser.newPage({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' })
@@ -92,7 +89,7 @@ it('turns the birthday picker by mouse', async () => {
     Number(await laptop.getByRole('button', { pressed: true }).first().innerText())
   const yearBefore = await selectedYear()
   await drag(laptop.locator('.van-picker-column').first(), { down: 100 })
-  await expect.poll(selectedYear, patience).toBeLessThan(yearBefore)
+  await expect.poll(selectedYear).toBeLessThan(yearBefore)
 })
 
 it.each([
@@ -125,14 +122,14 @@ it.each([
       await laptop.keyboard.press('PageDown')
       return scrollTop()
     }
-    await expect.poll(scrollDownByKey, patience).toBeGreaterThan(300)
+    await expect.poll(scrollDownByKey).toBeGreaterThan(300)
 
     async function scrollUpByWheel() {
       await laptop.mouse.wheel(0, -500)
       return scrollTop()
     }
     await laptop.mouse.move(besideApp.x, besideApp.y)
-    await expect.poll(scrollUpByWheel, patience).toBe(0)
+    await expect.poll(scrollUpByWheel).toBe(0)
   },
 )
 
@@ -155,7 +152,7 @@ it('scrolls the page by key after a popup was closed, even if a tab of the tab b
     await laptop.keyboard.press('PageDown')
     return laptop.locator('.page-scroller').evaluate(page => page.scrollTop)
   }
-  await expect.poll(scrollDownByKey, patience).toBeGreaterThan(300)
+  await expect.poll(scrollDownByKey).toBeGreaterThan(300)
 })
 
 it('moves by one short video per notch of the mouse wheel, also beside the app', async () => {
@@ -167,7 +164,7 @@ it('moves by one short video per notch of the mouse wheel, also beside the app',
   async function expectNextVideo(mouseX: number, index: number) {
     await laptop.mouse.move(mouseX, 300)
     await laptop.mouse.wheel(0, 100)
-    await expect.poll(videoIndex, patience).toBeCloseTo(index, 1)
+    await expect.poll(videoIndex).toBeCloseTo(index, 1)
     // The list does not move on.
     await laptop.waitForTimeout(1000)
     expect(await videoIndex()).toBeCloseTo(index, 1)

@@ -4,11 +4,7 @@ import { openPhone, openSignedIn } from './phone'
 
 const hasFocus = (control: Locator) =>
   control.evaluate(element => element === document.activeElement)
-async function waitForFocus(control: Locator) {
-  // On a busy machine, a page may take longer to appear than the focus may take to move.
-  await control.waitFor({ state: 'attached' })
-  await vi.waitUntil(() => hasFocus(control), 5000)
-}
+const waitForFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 20000)
 
 /**
  * Presses Tab until the control has the focus. The control's name is unique, because controls below

@@ -7,8 +7,6 @@ import { appUrl, fill, newPhone, readFirstScripts, see, tap } from './phone'
 import { openShell, publishUpdate, wechatPictureLimit, type Platform } from './shell'
 
 const platforms: Platform[] = ['android', 'ios']
-/** For conditions that a busy machine fulfils late. */
-const patience = { timeout: 20000 }
 const tapBackArrow = (page: Page) => page.locator('[aria-label=返回]:visible').last().tap()
 
 it.each(platforms)("allows only the app's own scripts: %s", async platform => {
@@ -84,7 +82,7 @@ it('shares a page through WeChat, with a picture that is small enough for WeChat
   const { page, shared } = await openShell('android', { path })
   await tap(page, '分享')
   await tap(page, '分享给好友')
-  await expect.poll(() => shared, patience).toHaveLength(1)
+  await expect.poll(() => shared).toHaveLength(1)
   const [message] = shared
   const toFriend = 0
   expect(message).toMatchObject({
@@ -139,7 +137,7 @@ it('restarts with the files of an update', async () => {
   await tap(phone.page, '确定')
   // The app reports the successful start, or the shell would roll the update back.
   const hasStartedUpdate = () => phone.bundle !== '' && phone.isReady
-  await expect.poll(hasStartedUpdate, patience).toBe(true)
+  await expect.poll(hasStartedUpdate).toBe(true)
 })
 
 it('lets the member use the app if a forced update cannot be installed', async () => {
@@ -205,7 +203,7 @@ it('leaves the user agreement with its back arrow', async () => {
 async function openCustomerService() {
   const phone = await openShell('ios', { path: '/addon/shop/pages/member/index' })
   await tap(phone.page, '联系客服')
-  await expect.poll(() => phone.webView, patience).toMatchObject({ showArrow: true })
+  await expect.poll(() => phone.webView).toMatchObject({ showArrow: true })
   return phone
 }
 
@@ -225,9 +223,9 @@ it('exits the full-screen video of a lesson with the back key, without leaving t
   const phone = await openShell('android', { path: '/addon/shop/pages/academy/detail?id=101' })
   const areSystemBarsVisible = () => phone.systemBars.areVisible
   await phone.page.locator('video').evaluate(video => video.requestFullscreen())
-  await expect.poll(areSystemBarsVisible, patience).toBe(false)
+  await expect.poll(areSystemBarsVisible).toBe(false)
   phone.pressBackKey()
-  await expect.poll(areSystemBarsVisible, patience).toBe(true)
+  await expect.poll(areSystemBarsVisible).toBe(true)
   expect(phone.page.url()).toContain('/academy/detail')
 })
 
@@ -243,7 +241,7 @@ it.each([
   'keeps the status bar readable on a dark page: $phone',
   async ({ platform, barStyle }) => {
     const phone = await openShell(platform, { path: '/addon/cjszr/pages/home/index' })
-    await expect.poll(() => phone.systemBars.style, patience).toBe(barStyle)
+    await expect.poll(() => phone.systemBars.style).toBe(barStyle)
   },
 )
 

@@ -2,9 +2,6 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { openPhone, tap } from './phone'
 
-/** For conditions that a busy machine fulfils late. */
-const patience = { timeout: 30000 }
-
 /** Opens the short videos, and waits until the first one plays with sound. */
 async function openVideos() {
   const phone = await openPhone('/addon/sow_community/pages/index')
@@ -19,7 +16,7 @@ async function openVideos() {
           progress: currentTime / duration,
         })),
     )
-  await expect.poll(playingVideos, patience).toMatchObject([{ muted: false }])
+  await expect.poll(playingVideos).toMatchObject([{ muted: false }])
   return { phone, playingVideos }
 }
 async function swipeUp(phone: Page) {
@@ -39,7 +36,7 @@ it('plays only the next video after a swipe', async () => {
   const [firstVideo] = await playingVideos()
   await swipeUp(phone)
   await expect
-    .poll(playingVideos, patience)
+    .poll(playingVideos)
     .toMatchObject([{ muted: false, src: expect.not.stringContaining(firstVideo.src) }])
 })
 
@@ -49,12 +46,12 @@ it('seeks to the tapped position of the progress bar', async () => {
   const { width } = (await progressBar.boundingBox())!
   await progressBar.tap({ position: { x: width * 0.8, y: 12 } })
   const progress = async () => (await playingVideos())[0]?.progress
-  await expect.poll(progress, patience).toBeGreaterThan(0.75)
+  await expect.poll(progress).toBeGreaterThan(0.75)
 })
 
 it('pauses a video on a tap', async () => {
   const { phone, playingVideos } = await openVideos()
   // Unlike `touchscreen.tap`, this waits until the new page accepts taps.
   await phone.getByRole('button', { name: '暂停' }).first().tap()
-  await expect.poll(playingVideos, patience).toEqual([])
+  await expect.poll(playingVideos).toEqual([])
 })
