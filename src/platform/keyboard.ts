@@ -92,8 +92,8 @@ addEventListener('focusin', () => {
 })
 
 /**
- * Returns the focused element, unless it is the page itself or its title, which have the focus
- * until the member uses the page, or belongs to a page that was just left.
+ * Returns the focused element. Ignores the page itself and its title, which have the focus until the
+ * member uses the page, and elements of a page that was just left.
  */
 function findFocusedElement(): HTMLElement | undefined {
   const element = document.activeElement as HTMLElement | null

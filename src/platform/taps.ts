@@ -24,8 +24,8 @@ export function holdTaps(time = doubleTapTime) {
 const isBlocked = (event: Event) => event.timeStamp < blockedUntil
 
 /**
- * Finds the control that is meant to be tapped repeatedly. `data-quick-taps` marks such a button, or a
- * container of several (a keypad). Buttons that look the same to the member on different pages
+ * Finds the control that is meant to be tapped repeatedly. `data-quick-taps` marks such a button, or
+ * a container of several (a keypad). Buttons that look the same to the member on different pages
  * share a value (`data-quick-taps="back"`).
  */
 function findRepeatableControl({ target }: Event): HTMLElement | null {
