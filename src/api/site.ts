@@ -71,7 +71,9 @@ export const getInit = (params: { url: string; openid: string }) =>
 
 export const getSite = () => requestClient.get<SiteInfo>('site', {}, { silent: true })
 
+/** IDs of the pages that `getPageConfigInfo` has settings for. */
 export const SHOP_HOME = 1
+export const NEARBY_TAB = 2
 export const PERSONAL_CENTER = 3
 
 /** Entry in the member centre's list of tools. */
@@ -90,7 +92,7 @@ export interface PageConfig {
   /** Background picture. */
   person_bk_image?: string
 }
-export const getPageConfigInfo = (page_id: number | string) =>
+export const getPageConfigInfo = (page_id: number) =>
   requestClient.get<PageConfig>('saas_common/page/get_config_info', { page_id }, { silent: true })
 
 export interface Announcement {
