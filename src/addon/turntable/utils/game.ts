@@ -5,8 +5,8 @@ export const earnPage = '/app/pages/member/point'
 export const recordPage = '/addon/turntable/pages/game/record'
 
 /**
- * Formats a time with its full hour. At the end of a period, midnight is written as 24 o'clock. The
- * day stays as in the server's text, although that midnight is its start.
+ * Formats a time with its full hour. At the end of a period, 0点 becomes 24点 and the date stays the
+ * same: `2024-05-02 00:00:00` is shown as `2024-05-02 24点`.
  */
 function hourText(text: string, isEnd = false) {
   const unix = parseDateToUnix(text)
