@@ -96,26 +96,23 @@ it.each([
   {
     page: 'with a heading',
     path: '/addon/shop/pages/goods/detail?goods_id=101',
-    focused: 'h1',
     scroller: '.page-scroller',
   },
   {
     page: 'with a heading for screen readers',
     path: '/addon/shop/pages/nearby/index?location=120.13,30.275',
-    focused: 'h1',
     scroller: '.page-scroller',
   },
   {
     page: 'where only a list scrolls',
     path: '/addon/components/city-locate/index?type=live_city',
-    focused: 'h1',
     scroller: '.overscroll-contain',
   },
 ])(
   'scrolls a page by key, and by mouse wheel beside the app, right after its address was opened: $page',
-  async ({ path, focused, scroller }) => {
+  async ({ path, scroller }) => {
     const laptop = await openLaptop(path)
-    await laptop.locator(`${focused}:focus`).waitFor()
+    await laptop.locator('h1:focus').waitFor()
     const scrollTop = () => laptop.locator(scroller).evaluate(element => element.scrollTop)
     // Repeat the input, because the page may still be loading its content.
     async function scrollDownByKey() {
