@@ -82,9 +82,9 @@ it('adds a like at once, and stores it', async () => {
 })
 
 it('removes a new like again if the server refuses it', async () => {
-  const otherMemberId = 1002
+  const earlierFanId = 1002
   const { content_id, content_title } = newestPost()
-  community.likes = [{ member_id: otherMemberId, content_id }]
+  community.likes = [{ member_id: earlierFanId, content_id }]
   await openApp(home)
   const likeButton = await findInCard(content_title, toggleButton)
   refuseOnce('content/like', '操作太频繁')
@@ -376,10 +376,10 @@ it('sandbox: serves byte ranges of a video, and snapshots of it', async () => {
 
 it("sorts a topic's posts by likes, or by date if the member selects it", async () => {
   const topicId = 1
-  const newestPost = postsOfTopic(topicId)[0]
+  const latestPost = postsOfTopic(topicId)[0]
   const popularPost = postsOfTopic(topicId).at(-1)!
   community.likes = [{ member_id: 1002, content_id: popularPost.content_id }]
-  const expectFirst = ({ content_title }: typeof newestPost) =>
+  const expectFirst = ({ content_title }: Post) =>
     vi.waitFor(() =>
       expect(document.querySelector('article')?.textContent).toContain(content_title),
     )
@@ -387,5 +387,5 @@ it("sorts a topic's posts by likes, or by date if the member selects it", async 
   await openApp(`${area}/topic_list?topic_id=${topicId}`)
   await expectFirst(popularPost)
   await tap('最新')
-  await expectFirst(newestPost)
+  await expectFirst(latestPost)
 })

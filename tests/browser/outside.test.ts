@@ -86,7 +86,7 @@ it('fits texts and tables written for a wide screen to a phone', async () => {
   expect(layout).toEqual({ fitsWidth: true, overlapsNextText: false, scrolledDistance: 9 })
 })
 
-/** A picture that is twice as wide as high. */
+/** Returns the HTML of a picture that is twice as wide as high. */
 const createPicture = (attributes = '') =>
   `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='800' height='400'/>" ${attributes}>`
 
