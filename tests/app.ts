@@ -95,6 +95,17 @@ export function travelToNewYork() {
   })
 }
 
+/** Simulates how the phone answers the app's requests for its position. */
+export function stubPosition(
+  getCurrentPosition: (
+    onSuccess: (position: object) => void,
+    onFailure: (problem?: object) => void,
+  ) => void,
+) {
+  const geolocation = { getCurrentPosition }
+  Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
+}
+
 /** Writes a value to the local storage in the app's format. */
 export const setLocalItem = (key: string, value: unknown) =>
   localStorage.setItem(`app:${key}`, JSON.stringify(value))
@@ -185,6 +196,13 @@ export async function tap(target: string | Element) {
     submitter.form?.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
 }
 
+/** Taps a second time before the first tap has got a response. */
+export async function tapTwice(text: string) {
+  const target = await see(text)
+  await tap(target)
+  await tap(target)
+}
+
 /** Taps a button by its label, as icon buttons have no text. */
 export const tapByLabel = async (label: string) =>
   tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
@@ -238,6 +256,12 @@ export async function type(placeholder: string, text: string) {
   field.value = text
   field.dispatchEvent(new Event('input', { bubbles: true }))
   field.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+/** Types into several fields, each given by its placeholder. */
+export async function typeAll(textsByPlaceholder: Record<string, string>) {
+  for (const [placeholder, text] of Object.entries(textsByPlaceholder))
+    await type(placeholder, text)
 }
 
 /** Path and query of the top page, as in the address bar. */

@@ -631,18 +631,11 @@ async function draftReplyInPanel() {
 
 it('comment panel: keeps the text of a reply that the server refuses without a message', async () => {
   await draftReplyInPanel()
-  const server = fetch
-  let refuseComment = () => {}
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    url.endsWith('/comment')
-      ? new Promise(resolve => {
-          refuseComment = () => resolve(Response.json({ code: 0, msg: '' }))
-        })
-      : server(url, init),
-  )
+  refuseOnce('/comment', '')
+  const releaseReply = delayRequest('同感')
   await tap('发送')
   await see('正在发送...')
-  refuseComment()
+  releaseReply()
   await see('评论失败')
   await waitUntilGone('正在发送...')
   await see('同感')

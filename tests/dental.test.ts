@@ -10,6 +10,7 @@ import {
   payFromBalance,
   refuseOnce,
   see,
+  stubPosition,
   waitUntilGone,
   tap,
   type,
@@ -26,16 +27,8 @@ const dentalChannel = 27
 const storedPatients = () => personsOf(demoMember(), dentalChannel)
 
 /** Sets the phone's position. Without coordinates, the member refuses to share it. */
-function setPosition(coords?: { longitude: number; latitude: number }) {
-  const getCurrentPosition = (
-    onFound: (position: object) => void,
-    onRefused: (problem: object) => void,
-  ) => (coords ? onFound({ coords }) : onRefused({ code: 1 }))
-  Object.defineProperty(navigator, 'geolocation', {
-    configurable: true,
-    value: { getCurrentPosition },
-  })
-}
+const setPosition = (coords?: { longitude: number; latitude: number }) =>
+  stubPosition((onSuccess, onFailure) => (coords ? onSuccess({ coords }) : onFailure({ code: 1 })))
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
 
 const savedPatient = '岚小栖 138****8000'

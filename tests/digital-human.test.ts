@@ -13,6 +13,7 @@ import {
   tap,
   type,
   tapByLabel,
+  tapTwice,
 } from './app'
 
 const area = '/addon/cjszr/pages'
@@ -53,11 +54,6 @@ const shownVideo = () => document.querySelector('video')?.src
 async function waitForUpload(name: string) {
   await vi.waitFor(() => expect(shownVideo()).toBe(`blob:${name}`))
   await waitUntilGone('上传中')
-}
-async function tapTwice(text: string) {
-  const target = await see(text)
-  await tap(target)
-  await tap(target)
 }
 
 // ---- avatars ----

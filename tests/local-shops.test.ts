@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { dateText, daysAgo, orderNumber } from '../sandbox/basics'
+import { dateInDays, orderNumber } from '../sandbox/basics'
 import { addresses, addressesOf } from '../sandbox/state/addresses'
 import { memberById, signIn } from '../sandbox/state/members'
 import { applyDueChanges } from '../sandbox/state/partner-orders'
@@ -40,7 +40,6 @@ async function openWithToken(link: string, member: ReturnType<typeof demoMember>
   await openApp(`${link}token=${signIn(member)}`, { signedIn: false })
   await tap('确定')
 }
-const dateInDays = (days: number) => dateText(daysAgo(-days)).slice(0, 10)
 
 /** Fills in the order form for two cakes of 8 inches, except for the address. */
 async function fillFormForTwoLargeCakes() {

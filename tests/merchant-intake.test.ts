@@ -13,12 +13,15 @@ import {
   pressBackKey,
   recordRequests,
   refuseOnce,
+  replyOnce,
   see,
   sleep,
+  stubPosition,
   tap,
   tapByLabel,
   tapInOrder,
   type,
+  typeAll,
   waitForPage,
   waitUntilGone,
 } from './app'
@@ -49,10 +52,6 @@ const merchants = {
   approved: 1203,
   signing: 1204,
   signingFailed: 1205,
-}
-async function typeAll(textsByPlaceholder: Record<string, string>) {
-  for (const [placeholder, text] of Object.entries(textsByPlaceholder))
-    await type(placeholder, text)
 }
 const sectionOf = async (label: string) => (await see(label)).closest('section')!
 /** Adds a picture to each upload tile in the sections with these labels. */
@@ -272,13 +271,8 @@ it('applies for the type of business in the link, not for the one of the rejecte
 it('requires no expiry date for an ID card that is valid indefinitely', async () => {
   const unlocked = '1'
   Object.assign(savedApplication(), { legal_status: unlocked })
-  const originalFetch = fetch
   const idCardData = { 签发日期: '2020-05-18', 有效期至: '长期' }
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
-    url.includes('idScan')
-      ? Response.json({ code: 0, data: { result: idCardData } })
-      : originalFetch(url, init),
-  )
+  replyOnce('idScan', { code: 0, data: { result: idCardData } })
   await openAppAs(merchants.rejected, `${intake}?title=修改`)
   await tap('法人证件')
   await see('法人证件结束日期')
@@ -490,10 +484,7 @@ it('clears the bank branch if its city changes, and requires another one', async
 
 it('saves a store address that the member picks near their position', async () => {
   const inShanghai = { coords: { longitude: 121.475, latitude: 31.232 } }
-  Object.defineProperty(navigator, 'geolocation', {
-    value: { getCurrentPosition: (onSuccess: (position: object) => void) => onSuccess(inShanghai) },
-    configurable: true,
-  })
+  stubPosition(onSuccess => onSuccess(inShanghai))
   await openRejectedRecord()
   await tapInOrder('详细地址', '南京东路', '已阅读同意', '提交')
   await waitForPage(review)

@@ -16,6 +16,7 @@ import {
   see,
   setLocalItem,
   sleep,
+  stubPosition,
   tap,
   tapByLabel,
   type,
@@ -44,13 +45,6 @@ const expectSelectedDay = (day: string) =>
   )
 
 const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
-/** Simulates how the phone answers the app's requests for its position. */
-function stubPosition(
-  getCurrentPosition: (onSuccess: (position: object) => void, onFailure: () => void) => unknown,
-) {
-  const geolocation = { getCurrentPosition }
-  Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
-}
 compileAppFirst()
 beforeEach(() => stubPosition(onSuccess => onSuccess(inHangzhou)))
 afterEach(() => void vi.useRealTimers())

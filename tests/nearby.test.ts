@@ -17,6 +17,7 @@ import {
   see,
   setLocalItem,
   sleep,
+  stubPosition,
   tap,
   type,
   waitForPage,
@@ -34,14 +35,7 @@ const merchantIn = {
   chengdu: '栖云酒店（春熙路店）',
 }
 
-const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } } as GeolocationPosition
-/** Simulates how the phone answers the app's requests for its position. */
-function stubPosition(
-  getCurrentPosition: (onSuccess: PositionCallback, onFailure: () => void) => void,
-) {
-  const geolocation = { getCurrentPosition }
-  Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
-}
+const inHangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
 const neverAnswer = () => {}
 
 let merchantRequests: RecordedRequest[]

@@ -22,6 +22,7 @@ import {
   tapByLabel,
   tapInOrder,
   type,
+  typeAll,
   waitForPage,
   waitUntilGone,
 } from './app'
@@ -55,10 +56,6 @@ const approveCurrentStage = (business_type: string) =>
 
 const input = (placeholder: string) =>
   document.querySelector<HTMLInputElement>(`[placeholder="${placeholder}"]`)!
-async function typeAll(textsByPlaceholder: Record<string, string>) {
-  for (const [placeholder, text] of Object.entries(textsByPlaceholder))
-    await type(placeholder, text)
-}
 async function upload(label: string) {
   pickFileOnce('picture.png')
   const tile = await vi.waitUntil(() => document.querySelector(`button[aria-label="${label}"]`))

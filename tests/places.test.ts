@@ -5,6 +5,7 @@ import {
   goBack,
   openApp,
   see,
+  stubPosition,
   setLocalItem,
   sleep,
   tap,
@@ -24,10 +25,7 @@ async function openWithoutPosition(page: string, permission: PermissionState = '
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   const requestPosition = vi.fn<(onSuccess: (position: object) => void) => void>()
-  Object.defineProperty(navigator, 'geolocation', {
-    value: { getCurrentPosition: requestPosition },
-    configurable: true,
-  })
+  stubPosition(requestPosition)
   vi.spyOn(navigator.permissions, 'query').mockResolvedValue({
     state: permission,
   } as PermissionStatus)

@@ -78,7 +78,7 @@ it('applies for the tool even if the response is lost, and then leads back to th
 })
 
 it('stores the first settings of an approved tool, which must include the number of promotions', async () => {
-  const promotion = applyForPromotion(memberByMobile(applicant.mobile)!)
+  const promotion = applyForPromotion(findApplicant())
   const longAgo = 0
   promotion.approvedAt = longAgo
   await openAppAs(applicant.member_id, page('account'))

@@ -17,6 +17,7 @@ import {
   see,
   setLocalItem,
   sleep,
+  stubPosition,
   tap,
   tapByLabel,
   travelToNewYork,
@@ -33,11 +34,11 @@ const orderForTwoViewers = `${showOrder}?performance_id=102&session_id=1&ticket_
 /** IDs of two partner services. */
 const channels = { sights: 16, shows: 21 } as const
 
-const setPosition = (geolocation?: object) =>
-  void Object.defineProperty(navigator, 'geolocation', { value: geolocation, configurable: true })
 compileAppFirst()
 // The phone provides no position.
-beforeEach(() => setPosition(undefined))
+beforeEach(() => {
+  Object.defineProperty(navigator, 'geolocation', { value: undefined, configurable: true })
+})
 
 /** Opens the ticket selection of a show in Hangzhou. */
 async function selectTickets(priceCategory: string) {
@@ -187,9 +188,7 @@ it('reports that the phone provides no position to search for shows', async () =
 
 it('keeps the selected category of shows when the member changes to the current city', async () => {
   const inChengdu = { coords: { longitude: 104.08, latitude: 30.65 } }
-  setPosition({
-    getCurrentPosition: (onSuccess: (position: object) => void) => onSuccess(inChengdu),
-  })
+  stubPosition(onSuccess => onSuccess(inChengdu))
   await locateFromOperas()
   await see('《游园惊梦》昆曲折子戏·成都站')
   const showOfOtherCategory = '《星河漫游》'

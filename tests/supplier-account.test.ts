@@ -11,6 +11,7 @@ import {
   openApp,
   recordRequests,
   refuseOnce,
+  replyOnce,
   see,
   setLocalItem,
   sleep,
@@ -448,20 +449,14 @@ it('keeps what the supplier types while a new name is being saved', async () => 
 
 /** Opens the licence of a company, which also has two permits. */
 async function openLicence(sellerType: 'supply' | 'locallife', { isRegistered = true } = {}) {
-  const replies: Record<string, object> = {
-    getBusinessLicenseInfo: {
-      business_name: company.Name,
-      business_licence: 'licence.png',
-      license_img: 'permit1.png,permit2.png',
-    },
-    corporate_information: { Status: isRegistered ? '200' : '201', Result: company },
+  const licence = {
+    business_name: company.Name,
+    business_licence: 'licence.png',
+    license_img: 'permit1.png,permit2.png',
   }
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const endpoint = url.split('?')[0].split('/').at(-1)!
-    const data = replies[endpoint]
-    return data ? Response.json({ code: 1, data }) : originalFetch(url, init)
-  })
+  replyOnce('getBusinessLicenseInfo', { code: 1, data: licence })
+  const registerEntry = { Status: isRegistered ? '200' : '201', Result: company }
+  replyOnce('corporate_information', { code: 1, data: registerEntry })
   await openAboveMenu(`shop/shop_certification/shop_certification?business_type=${sellerType}`)
   await see(company.Name)
 }

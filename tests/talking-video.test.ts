@@ -11,6 +11,7 @@ import {
   see,
   sleep,
   tap,
+  tapTwice,
   type,
   waitForPage,
   waitUntilGone,
@@ -33,12 +34,6 @@ const findByLabel = (label: string) =>
       element => !element.closest('[style*="display: none"]'),
     ),
   )
-/** Taps a second time before the first tap has got a response. */
-async function tapTwice(text: string) {
-  const target = await see(text)
-  await tap(target)
-  await tap(target)
-}
 
 it('requires a topic for a text', async () => {
   await openApp(`${area}/gpt/index`)
