@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
 import {
+  answerRequests,
   currentPage,
   setSessionItem,
   waitForPage,
@@ -42,15 +43,8 @@ async function moveOnMap() {
 }
 
 /** Refuses all requests whose URL contains this text, until the returned function is called. */
-function refuseRequests(part: string) {
-  const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-    url.includes(part)
-      ? Response.json({ code: 0, msg: '网络繁忙', data: null })
-      : server(url, init),
-  )
-  return () => vi.stubGlobal('fetch', server)
-}
+const refuseRequests = (part: string) =>
+  answerRequests(part, async () => Response.json({ code: 0, msg: '网络繁忙', data: null }))
 
 it('adds an address, and returns to the address book', async () => {
   await openApp(addressBook)

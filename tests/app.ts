@@ -364,6 +364,22 @@ export async function goOffline() {
   }
 }
 
+/**
+ * Replaces the responses to all requests with this text in their URL, until the returned function
+ * is called. `send` passes the request on to the server.
+ */
+export function answerRequests(
+  part: string,
+  answer: (send: () => Promise<Response>) => Promise<Response>,
+) {
+  const originalFetch = fetch
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    const send = () => originalFetch(url, init)
+    return decodeURIComponent(url).includes(part) ? answer(send) : send()
+  })
+  return () => vi.stubGlobal('fetch', originalFetch)
+}
+
 /** Answers the next request to this path with a reply of the test. The server does not see it. */
 export function replyOnce(path: string, reply: { code: number; msg?: string; data?: unknown }) {
   const originalFetch = fetch

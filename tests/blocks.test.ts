@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { designs } from '../sandbox/designs'
 import {
+  answerRequests,
   waitForPage,
   openApp,
   refuseOnce,
@@ -137,10 +138,7 @@ it.each([
   { block: 'GoodsList', path: '/shop/goods/components', emptyReply: null },
   { block: 'GoodsCoupon', path: '/shop/coupon', emptyReply: { data: null } },
 ])('removes the skeleton of a $block without data', async ({ block, path, emptyReply }) => {
-  const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
-    url.includes(path) ? Response.json({ code: 1, data: emptyReply }) : server(url, init),
-  )
+  answerRequests(path, async () => Response.json({ code: 1, data: emptyReply }))
   await openPageWith([{ componentName: block }, textBlock])
   await see('标题')
   await vi.waitFor(() => expect(document.querySelector('[aria-label=加载中]')).toBeNull())

@@ -1,12 +1,9 @@
 import { expect, it, vi } from 'vitest'
-import { setLocalItem, openApp, see, waitUntilGone, tap, getLocalItem } from './app'
+import { answerRequests, setLocalItem, openApp, see, waitUntilGone, tap, getLocalItem } from './app'
 
-// Pages in frames come from other servers: answer their requests with an empty page.
+// The test environment loads no scripts: treat them as loaded instead of logging errors.
 const { settings } = (window as any).happyDOM
-settings.enableIframePageLoading = settings.handleDisabledFileLoadingAsSuccess = true
-settings.fetch.interceptor = {
-  beforeAsyncRequest: async ({ window }: any) => new window.Response(''),
-}
+settings.handleDisabledFileLoadingAsSuccess = true
 
 /** Opens a page that shows the chat in a frame, and reconnects it after an interruption. */
 const chatPage = '/addon/shop/pages/clink/chat'
@@ -53,10 +50,7 @@ it.each([
     const lastAgentKey = `gofly_last_agent_${planetId}`
     setLocalItem('auth_planet_id', planetId)
     setLocalItem(lastAgentKey, lastAgent)
-    const server = fetch
-    vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-      url.includes('online_kefu_list') ? Response.json(agentsOnline) : server(url, init),
-    )
+    answerRequests('online_kefu_list', async () => Response.json(agentsOnline))
     await openApp('/addon/shop/pages/gofly/chat')
     expect(await chatParameters()).toEqual({ user_id: openedAgent, visitor_id: planetId })
     expect(getLocalItem(lastAgentKey)).toBe(storedAgent)

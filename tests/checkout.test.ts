@@ -7,6 +7,7 @@ import { findGoods, findSku } from '../sandbox/state/goods'
 import { memberById, signIn } from '../sandbox/state/members'
 import { orders } from '../sandbox/state/orders'
 import {
+  answerRequests,
   currentPage,
   setSessionItem,
   loseResponseOnce,
@@ -40,18 +41,6 @@ async function chooseCoupon(title: string) {
   await tap(title)
   await tap('确认')
   await waitUntilGone('请选择优惠券')
-}
-
-/** Replaces the responses to all requests whose URL contains this text. */
-function answerRequests(
-  part: string,
-  answer: (send: () => Promise<Response>) => Promise<Response>,
-) {
-  const server = fetch
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
-    const send = () => server(url, init)
-    return decodeURIComponent(url).includes(part) ? answer(send) : send()
-  })
 }
 
 /** Free goods, which need no payment. */

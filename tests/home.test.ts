@@ -4,6 +4,7 @@ import { latestVersion, notices } from '../sandbox/app/site'
 import type { FeatureLink } from '@/api/site'
 import { sendEarlyRequests } from '@/platform/early'
 import {
+  answerRequests,
   waitForPage,
   openApp,
   tapByLabel,
@@ -19,17 +20,6 @@ import {
 
 const tea = '岚山高山云雾绿茶 250g'
 
-/**
- * Replaces the responses to all requests with this text in their URL, until the returned function
- * is called.
- */
-function answerRequests(part: string, answer: () => Promise<Response>) {
-  const server = fetch
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    url.includes(part) ? answer() : server(url, init),
-  )
-  return () => vi.stubGlobal('fetch', server)
-}
 const loseConnection = () => Promise.reject(new TypeError('Failed to fetch'))
 
 it("uses the responses to requests that were sent before the app's code had loaded", async () => {

@@ -4,6 +4,7 @@ import { dateInDays } from '../sandbox/basics'
 import { ledger } from '../sandbox/state/ledger'
 import { site } from '../sandbox/state/site'
 import {
+  answerRequests,
   delayRequest,
   demoMember,
   goBack,
@@ -191,14 +192,11 @@ it('does not preselect a new payout account if the member selects another one wh
 })
 
 it('shows a retry button instead of a balance that failed to load', async () => {
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    url.includes('member/member?') ? Promise.reject() : originalFetch(url, init),
-  )
+  const restoreConnection = answerRequests('member/member?', () => Promise.reject())
   await openApp(withdrawalForm)
   await see('点击重试')
   await waitUntilGone('可提现余额')
-  vi.stubGlobal('fetch', originalFetch)
+  restoreConnection()
   await tap('点击重试')
   await see('可提现余额 ￥120.50')
 })
