@@ -22,6 +22,7 @@ import {
   delayRequest,
   recordRequests,
   openPages,
+  pressBackKey,
 } from './app'
 
 const checkout = '/addon/saas_supply_chain/pages/payment/payment'
@@ -331,6 +332,75 @@ it('orders for pickup at the selected store, without an address', async () => {
     store: { store_name: '岚栖优选·城西银泰店' },
   })
 })
+
+const waitUntilPriced = () =>
+  vi.waitUntil(async () => !(await see('提交订单')).closest('button')!.disabled)
+async function confirmSheet() {
+  await tap('确认')
+  await waitUntilGone('确认')
+}
+it.each([
+  {
+    sheet: 'stores',
+    delivery: '门店自提',
+    async prepare() {
+      await tap('请选择自提点')
+      await tap('城西银泰店')
+      await confirmSheet()
+    },
+    row: '联系电话：0571-88005678',
+    unconfirmed: '文三路店',
+    selected: '城西银泰店',
+    expected: { store: { store_name: '岚栖优选·城西银泰店' } },
+  },
+  {
+    sheet: 'coupons',
+    delivery: '物流配送',
+    async prepare() {
+      const defaultCoupon = firstCoupon.title
+      await tap('优惠券')
+      await tap(defaultCoupon)
+      await confirmSheet()
+    },
+    row: '优惠券',
+    unconfirmed: secondCoupon.title,
+    selected: undefined,
+    expected: { coupon_money: '0.00' },
+  },
+  {
+    sheet: 'invoice',
+    delivery: '物流配送',
+    prepare: () => {},
+    row: '发票信息',
+    unconfirmed: '企业',
+    selected: '不需要发票',
+    expected: { invoice: {} },
+  },
+])(
+  'shows the choice of the order, and keeps it, if the sheet was closed after a tap on another choice: $sheet',
+  async ({ delivery, prepare, row, unconfirmed, selected, expected }) => {
+    setSessionItem('distributionType', delivery)
+    await openApp(teaCheckout)
+    await see(firstCoupon.title)
+    await prepare()
+    await tap(row)
+    await tap(unconfirmed)
+    await pressBackKey()
+    await waitUntilGone('确认')
+
+    await tap(row)
+    await see('确认')
+    const selectedEntry = document.querySelector(
+      '.van-popup :is([aria-pressed=true], [role=radio][aria-checked=true])',
+    )
+    expect(selectedEntry?.textContent).toEqual(selected && expect.stringContaining(selected))
+    await confirmSheet()
+    await waitUntilPriced()
+    await tap('提交订单')
+    await waitForNewOrder()
+    expect(newestOrder().more).toMatchObject(expected)
+  },
+)
 
 it('uses the delivery that was selected on the goods page for one checkout only', async () => {
   setSessionItem('distributionType', '门店自提')
