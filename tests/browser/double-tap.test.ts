@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
 import { community, likesOf } from '../../sandbox/state/community'
 import {
+  createFinger,
   fill,
   openPhone,
   openSignedIn,
@@ -140,26 +141,6 @@ it('leaves two pages with two quick taps on 返回', async () => {
   // Neither the checkout nor the goods page is open.
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
-
-interface Point {
-  x: number
-  y: number
-}
-/** Returns functions that touch the screen at once, without waiting as `tap` does. */
-async function createFinger(phone: Page) {
-  const devtools = await phone.context().newCDPSession(phone)
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
-  return {
-    tapAt: (point: Point) => Promise.all([send('touchStart', point), send('touchEnd')]),
-    swipe: ([start, ...way]: Point[]) =>
-      Promise.all([
-        send('touchStart', start),
-        ...way.map(point => send('touchMove', point)),
-        send('touchEnd'),
-      ]),
-  }
-}
 
 /**
  * Longer than the animation of a swipe or a sheet, but shorter than the time for which a second tap

@@ -126,6 +126,26 @@ export const see = (page: Page, text: string | RegExp) =>
 export const fill = (page: Page, placeholder: string, text: string) =>
   page.getByPlaceholder(placeholder).locator('visible=true').fill(text)
 export const pathOf = (page: Page) => decodeURIComponent(page.url().slice(appUrl.length))
+interface Point {
+  x: number
+  y: number
+}
+/** Returns functions that touch the screen at once, without waiting as `tap` does. */
+export async function createFinger(phone: Page) {
+  const devtools = await phone.context().newCDPSession(phone)
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
+  return {
+    tapAt: (point: Point) => Promise.all([send('touchStart', point), send('touchEnd')]),
+    swipe: ([start, ...way]: Point[]) =>
+      Promise.all([
+        send('touchStart', start),
+        ...way.map(point => send('touchMove', point)),
+        send('touchEnd'),
+      ]),
+  }
+}
+
 /** Closes the popup that the home tab opens by itself. */
 export const closeStartPopup = (phone: Page) => phone.locator('.van-popup__close-icon').tap()
 
