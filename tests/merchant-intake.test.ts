@@ -435,7 +435,7 @@ it('hides the end date of a business licence that is valid indefinitely', async 
   await waitUntilGone('营业执照结束日期')
 })
 
-it('requires another industry after the type of merchant has changed', async () => {
+it('keeps the type of merchant until an industry of the new type is selected', async () => {
   await openRejectedRecord()
   await tapInOrder('已阅读同意', '商户类型', '小微商户')
   const industry = '零售'
@@ -443,13 +443,19 @@ it('requires another industry after the type of merchant has changed', async () 
   const closeIndustries = '关闭'
   await tapByLabel(closeIndustries)
   await tap('提交')
-  await see('请选择商户类型')
+  await waitForPage(review)
+  const [enterprise, restaurant, companyAccount] = ['02', '5812', '1']
+  expect(intakes.details[merchants.rejected]).toMatchObject({
+    merchantType: enterprise,
+    mccCode: restaurant,
+    is_public: companyAccount,
+  })
 })
 
 it('requires no business licence of a small merchant', async () => {
   await openRejectedRecord()
   await see('营业执照全称')
-  await tapInOrder('商户类型', '小微商户')
+  await tapInOrder('商户类型', '小微商户', '零售', '花店')
   await waitUntilGone('营业执照全称')
 })
 
