@@ -517,6 +517,7 @@ it("keeps the values of a rejected merchant's record that the member has not cha
   const unchangedValues = {
     area_id: 330106,
     lawyerIdExpired: '20200518',
+    lawyerIdFailure: '20400518',
     businessFailure: '29991231',
   }
   // Another form has stored a discount that this one would not accept from the member.
@@ -525,6 +526,9 @@ it("keeps the values of a rejected merchant's record that the member has not cha
   Object.assign(intakes.details[merchants.rejected]!, { ...unchangedValues, ...storedNumbers })
   await openRejectedRecord()
   await type('请填写门店描述', '好吃')
+  // A tap on the selected option is no change.
+  const selectedTerm = '[aria-label=法人证件是否为长期] [aria-checked=true]'
+  await tap(document.querySelector(selectedTerm)!)
   await tapInOrder('已阅读同意', '提交')
   await waitForPage(review)
   expect(intakes.details[merchants.rejected]).toMatchObject({
