@@ -205,6 +205,17 @@ it('requires a valid card number and a picture of the permit for the payout', as
   await submitAndSee('请上传开户许可证')
 })
 
+it('discards changed opening hours if the member closes their sheet without a confirmation', async () => {
+  await openAs(demoMemberId, 'shop/enter/enter?type=edit')
+  const storedHours = '周一至周日 09:00-21:00'
+  await tapInOrder(storedHours, '营业日期', '周三', '确认')
+  await see('周一 至 周三')
+  await tapByLabel('关闭')
+  await waitUntilGone('周一 至 周三')
+  await tap(storedHours)
+  await see('周一 至 周日')
+})
+
 it.each([
   { stage: 'licence', page: 'enter/enter?index=2', text: '上传营业执照' },
   { stage: 'payout', page: 'enter/enter?index=3', text: '是否对公' },
