@@ -125,11 +125,17 @@ it('offers registration for an unknown phone number, and signs the new member in
   })
 })
 
-it('registers by user name and password, but not with digits only or the name of another member', async () => {
+/** Opens the registration by user name, and fills in everything but the name. */
+async function openRegistrationByName() {
   await openAsVisitor('/app/pages/auth/register?type=username')
-  await type('请输入密码', 'abc123')
-  await type('请再次确认密码', 'abc123')
+  // Other members have the same password: a refused registration must not sign in as one of them.
+  await type('请输入密码', demoMember().password)
+  await type('请再次确认密码', demoMember().password)
   await tap('我已阅读并同意')
+}
+
+it('registers by user name and password, but not with digits only or the name of another member', async () => {
+  await openRegistrationByName()
   for (const { invalidName, message } of [
     { invalidName: '123456', message: '账号不能是纯数字' },
     { invalidName: 'lanxi_shop', message: '该账号已存在' },
@@ -144,6 +150,16 @@ it('registers by user name and password, but not with digits only or the name of
   await submitForm('注册')
   await waitForPage(memberTab)
   expect(memberById(storedSession().memberId)?.username).toBe(validName)
+})
+
+it('signs a new member in if the response to the registration by user name is lost', async () => {
+  await openRegistrationByName()
+  const name = 'shanjian'
+  await type('请输入账号', name)
+  loseResponseOnce(endpoints.usernameRegister)
+  await submitForm('注册')
+  await waitForPage(memberTab)
+  expect(memberById(storedSession().memberId)?.username).toBe(name)
 })
 
 it('signs a visitor in through WeChat, and asks them to bind a phone number the first time only', async () => {

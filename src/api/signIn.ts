@@ -1,6 +1,6 @@
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
-import { requestClient } from '@/request/client'
+import { requestClient, type ReadOptions } from '@/request/client'
 import type { LoginConfig } from './site'
 
 /** Adds the referrer's id (`pid`), if there is one, to a sign-in or registration. */
@@ -38,8 +38,10 @@ export interface SignedIn {
 
 export const getLoginSwitches = () =>
   requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true })
-export const accountLogin = (form: NameAndPassword & { country_code: string }) =>
-  requestClient.get<SignedIn>('login', withReferrer(form))
+export const accountLogin = (
+  form: NameAndPassword & { country_code: string },
+  options?: ReadOptions<SignedIn>,
+) => requestClient.get<SignedIn>('login', withReferrer(form), options)
 export const mobileLogin = (form: ProvedNumber) =>
   requestClient.post<SignedIn>('login/mobile', withReferrer(form))
 export const quickLogin = (form: ProvedNumber & { invite_code: string }) =>
