@@ -219,6 +219,23 @@ it('submits the company and its legal representative for review, even if the res
   })
 })
 
+it('submits no end dates for documents that are valid indefinitely', async () => {
+  async function selectUnlimitedValidity() {
+    await tapInOrder('有效期致', '长期有效', '确认')
+    await waitUntilGone('结束时间')
+  }
+  await fillCompany()
+  await tapByLabel('返回')
+  await selectUnlimitedValidity()
+  await tapInOrder('下一步', '确认')
+  await fillRepresentative({ phone: newSupplier.mobile })
+  await expectFieldValue('请输入身份证号码', idCard.num)
+  await selectUnlimitedValidity()
+  await tap('提交')
+  await see('审核中')
+  expect(supplierOf(newSupplier).business).toMatchObject({ businessEnd: '', idEnd: '' })
+})
+
 it('shows why the server rejects a qualification, and submits it once it is corrected', async () => {
   await fillCompany()
   await fillRepresentative({ phone: '138' })
