@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { orderNumber } from '../sandbox/basics'
 import { payments } from '../sandbox/state/payment'
 import {
@@ -6,6 +6,7 @@ import {
   loseResponseOnce,
   waitForPage,
   openApp,
+  recordRequests,
   see,
   waitUntilGone,
   tap,
@@ -25,11 +26,10 @@ async function fillSmsCode() {
   await see('60秒')
   await type('请输入验证码', '1234')
 }
-async function fillCardForm() {
+async function fillCardForm({ isCreditCard = false } = {}) {
   await tap('是')
+  if (!isCreditCard) await tap('否')
   await tap('银行卡类型')
-  // Do not choose 平安银行, which only supports credit cards.
-  await see('平安银行')
   await tap('招商银行')
   await type('请输入卡号', cardNumber)
   await type('请输入姓名', '岚小栖')
@@ -69,6 +69,21 @@ it.each(paymentCompanies)(
     expect(JSON.stringify(localStorage)).not.toContain(cardNumber)
   },
 )
+
+it('binds a credit card of a bank that also issues debit cards', async () => {
+  await openApp(bindPage)
+  await tap('汇付')
+  await fillCardForm({ isCreditCard: true })
+  await type('请输入cvv', '123')
+  await tap('请选择有效结束日期')
+  await tap(await vi.waitUntil(() => document.querySelector('.van-picker__confirm')))
+  await fillSmsCode()
+  const bindings = recordRequests('bindCardSign')
+  await tap('确认绑定')
+  await waitForPage(listPage)
+  const creditCard = 'C'
+  expect(bindings).toMatchObject([{ data: { dc_type: creditCard, cvv2: '123' } }])
+})
 
 /** Binds a stored-value card (沐禾卡), which needs only a number. */
 async function bindStoredValueCard() {
