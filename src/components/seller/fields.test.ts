@@ -282,7 +282,7 @@ it('filters the branches of the city while the member types, without further req
   expect(countBranchRequests()).toBe(1)
 })
 
-it('clears the branch when the city changes, and no longer offers the branches of the previous city', async () => {
+it('clears the branch when the city changes, and asks for the bank again before it offers branches', async () => {
   const { form } = await selectCityOfBank()
   await searchBranches('建设')
   const branch = '中国建设银行宁波市人民路支行'
@@ -292,9 +292,10 @@ it('clears the branch when the city changes, and no longer offers the branches o
   await tapInOrder('开户地区', '温州市', closeBankDialog)
   expect(form).toMatchObject({ code: '', name: '' })
 
-  messageState.toast = null
+  const dialogTitle = '请输入银行卡'
+  await waitUntilGone(dialogTitle)
   await tap('开户行名称')
-  expect(messageState.toast).toMatchObject({ title: '当前暂无支持的开户行' })
+  await see(dialogTitle)
 })
 
 const logins = {
