@@ -4,7 +4,7 @@ import { requestClient, type ReadOptions } from '@/request/client'
 import type { LoginConfig } from './site'
 
 /** Adds the referrer's id (`pid`), if there is one, to a sign-in or registration. */
-function withReferrer(form: object) {
+function withReferrer<Form extends object>(form: Form): Form & { pid?: string } {
   const pid = getStorage('pid')
   return pid ? { ...form, pid } : form
 }
