@@ -38,8 +38,8 @@ export interface ApiCall {
   method: Method
   /** Paths that the call can request, such as `/shop/order/{id}`. */
   paths: string[]
-  /** Type of the request's data. */
-  fields?: ts.Type
+  /** Type of the request's data; several if the fields differ between requests. */
+  fields: ts.Type[]
   isUpload: boolean
   /** Type of the reply's `data`, or undefined if the reply is a stream of text. */
   data?: ts.Type
@@ -132,6 +132,16 @@ export function findApiCalls(program: ts.Program): ApiCall[] {
     return { name: name?.text ?? '', comment }
   }
 
+  /** Returns the types of a request's data. Throws if they do not say which fields are sent. */
+  function fieldTypesOf(fields: ts.Expression): ts.Type[] {
+    const type = checker.getTypeAtLocation(fields)
+    const types = type.isUnion() ? type.types : [type]
+    const areKnown = types.some(one => checker.getPropertiesOfType(one).length)
+    if (!areKnown && fields.getText() !== '{}')
+      throw new Error(`Declare the fields of the request ${fields.parent.getText()}`)
+    return types
+  }
+
   /** Describes a call, or returns undefined if it sends no request. */
   function toApiCall(call: ts.CallExpression): ApiCall | undefined {
     const { expression } = call
@@ -150,7 +160,7 @@ export function findApiCalls(program: ts.Program): ApiCall[] {
       server,
       method,
       paths: textsOf(path, true).map(text => text.replace(/^\/?/, '/').replace(/\?.*/, '')),
-      fields: fields && checker.getTypeAtLocation(fields),
+      fields: fields ? fieldTypesOf(fields) : [],
       isUpload: called === 'upload',
       data: data && checker.getTypeOfSymbol(data),
       hasFallback: optionOf(options, 'fallback') !== undefined,

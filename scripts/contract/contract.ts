@@ -153,8 +153,7 @@ export function createContract(): Contract {
   const { schemas, toSchema, toRecordSchema } = createSchemaWriter(program.getTypeChecker())
 
   function toRequests({ paths, fields, data, ...call }: ApiCall): ApiRequest[] {
-    const types = fields?.isUnion() ? fields.types : [fields].filter(type => type !== undefined)
-    const fieldsSchema = mergeFields(types.map(toRecordSchema))
+    const fieldsSchema = mergeFields(fields.map(toRecordSchema))
     const dataSchema = data && toSchema(data)
     const nullableData = dataSchema && combine('anyOf', [dataSchema, { type: 'null' }])
     return paths.map(path => ({

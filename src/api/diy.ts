@@ -1,3 +1,4 @@
+import type { JsonText } from './types'
 import type { Query } from '@/platform/urls'
 import { loadCached, removeCached } from '@/request/cache'
 import { requestClient } from '@/request/client'
@@ -119,12 +120,12 @@ export interface DiyLayout {
   value: DiyItem[]
 }
 
-/** A page layout as stored by the server; `value` and `share` are JSON text. */
+/** A page layout as stored by the server; `share` is JSON text, too. */
 export interface DiyPage {
   id: number
   title: string
   mode: string
-  value: string
+  value: JsonText<Pick<DiyLayout, 'global' | 'value'>>
   share: string
   page: string
 }

@@ -76,7 +76,14 @@ function payChannel() {
   if (!isPhone) return 'h5'
   return isAndroid ? 'android' : 'ios'
 }
-export const getPayType = (form: { order_no: string; trade_type: Id }, options?: RequestOptions) =>
+export const getPayType = (
+  form: {
+    order_no: string
+    /** Sales zone of supply chain goods; for other orders "cps", "h5_cps" (bills) or "locallife". */
+    trade_type: Id
+  },
+  options?: RequestOptions,
+) =>
   partnerClient.read<PayTypeItem[]>(
     '/v2/aggregate_payment/pay/getPayType',
     { channel: payChannel(), ...form },
@@ -90,6 +97,7 @@ export const getOrderPayMoney = (query: {
 }) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
 /** Payment details. `mix_type` is a second payment method, combined with the selected one. */
 export interface PaidTrade {
+  /** "supply", "cps", "locallife", or `payOrderChannel` of the page that opened the checkstand. */
   trade_type: string
   money?: Id
   mix_type?: string

@@ -92,7 +92,9 @@ export interface PageConfig {
   /** Background picture. */
   person_bk_image?: string
 }
-export const getPageConfigInfo = (page_id: number) =>
+export const getPageConfigInfo = (
+  page_id: typeof SHOP_HOME | typeof NEARBY_TAB | typeof PERSONAL_CENTER,
+) =>
   requestClient.get<PageConfig>('saas_common/page/get_config_info', { page_id }, { silent: true })
 
 export interface Announcement {
@@ -139,7 +141,7 @@ export interface AdPicture {
   app_info: PageLink
 }
 
-export const getAdPictureList = (query: PageQuery & { status: 1; space_id: number }) =>
+export const getAdPictureList = (query: PageQuery & { status: 1; space_id: 1 | 3 }) =>
   requestClient.get<PagedData<AdPicture>>('saas_common/ad/picList', query, { silent: true })
 
 export interface VersionInfo {

@@ -7,14 +7,15 @@ export interface Captcha {
   img: string
 }
 
-/** `type` is the purpose of the code: "login", "find_pass", "bind_mobile" or "cps". */
+/** What an SMS code is for. */
+export type SmsPurpose = 'login' | 'find_pass' | 'bind_mobile' | 'cps'
 export interface SmsForm {
   mobile: string
   /** The country calling code. */
   mobile_code: string
   captcha_code: string
   captcha_key: string
-  type: string
+  type: SmsPurpose
 }
 
 export const getCaptcha = () => requestClient.get<Captcha>(endpoints.captcha)

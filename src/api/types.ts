@@ -4,6 +4,9 @@ export type Id = number | string
 /** Yes or no, as sent by the server: a boolean, or 1 and 0. */
 export type Flag = boolean | number
 
+/** Text that contains data as JSON. The contract for API servers describes the data. */
+export type JsonText<_Data> = string
+
 /** Paging parameters of a list request. */
 export interface PageQuery {
   page: number

@@ -12,8 +12,11 @@ export interface AccountRecord {
   from_type_name: string
   create_time: string
 }
-/** `trade_type`: "income", "disburse" or empty for both; `create_time`: first and last day. */
-export type RecordQuery = PageQuery & { trade_type: string; create_time: string[] }
+/** `trade_type` is empty for both kinds; `create_time`: first and last day. */
+export type RecordQuery = PageQuery & {
+  trade_type: '' | 'income' | 'disburse'
+  create_time: string[]
+}
 const accountRecords = (path: string) => (query: RecordQuery) =>
   requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
 export const getBalanceRecords = accountRecords('balance_list')

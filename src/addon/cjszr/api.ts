@@ -224,7 +224,8 @@ export interface PointLogEntry {
   remark: string
   create_time: string
 }
-export const listPointLog = (query: PageQuery & { trade_type: string }) =>
+/** `trade_type` 1: points received; 2: points spent; empty: both. */
+export const listPointLog = (query: PageQuery & { trade_type: '' | '1' | '2' }) =>
   requestClient.get<PagedData<PointLogEntry>>('cjszr/get_member_ye_log', {
     ...query,
     create_time: [],

@@ -130,7 +130,7 @@ export const resendCardCode = (paygateBizSn: string) =>
 export const sendCardCode = (order_no: string) =>
   merchantClient.post(
     '/voskshop/orderpay/joinpay/send_bank_pay_sms',
-    { order_no, trade_type: 'locallife' },
+    { order_no, trade_type: 'locallife' as const },
     { showErrorMessage: false },
   )
 export const confirmProtocolCard = (paygateBizSn: string, smsCode: string) =>
@@ -151,5 +151,5 @@ export const startWechatPay = (orderNo: string, openid: string) =>
   merchantClient.post<string>('/voskshop/joinPay', {
     orderNo,
     type: methodCodes.wechat,
-    extends: { trade_type: 'locallife', openid },
+    extends: { trade_type: 'locallife' as const, openid },
   })

@@ -71,7 +71,7 @@ export const getMerchantDrawInfoList = (query: PageQuery & { type: string; statu
   )
 export const getDrawPayTypes = () =>
   merchantClient.get<DrawPayType[]>('/aggregate_payment/draw/getPayType', {
-    trade_type: 'locallife',
+    trade_type: 'locallife' as const,
   })
 export const addDrawing = (request: WithdrawalRequest) =>
   merchantClient.post('/saas_local_life/merchant/addDrawing', request)
