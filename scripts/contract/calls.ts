@@ -31,12 +31,12 @@ const requestFunctions: Record<string, { method: Method; server: Server } | unde
 
 /** A call in the app's source that sends a request. */
 export interface ApiCall {
-  /** The function that contains the call. */
+  /** The function that contains the call. Empty if a page calls the API client directly. */
   name: string
   comment: string
   server: Server
   method: Method
-  /** Paths that the call can request, such as `/shop/order/{id}`. */
+  /** Paths that the call can request, such as `/shop/order/{id}`; some have a query. */
   paths: string[]
   /** Type of the request's data; several if the fields differ between requests. */
   fields: ts.Type[]
@@ -159,7 +159,7 @@ export function findApiCalls(program: ts.Program): ApiCall[] {
       ...describeCaller(call),
       server,
       method,
-      paths: textsOf(path, true).map(text => text.replace(/^\/?/, '/').replace(/\?.*/, '')),
+      paths: textsOf(path, true).map(text => text.replace(/^\/?/, '/')),
       fields: fields ? fieldTypesOf(fields) : [],
       isUpload: called === 'upload',
       data: data && checker.getTypeOfSymbol(data),
