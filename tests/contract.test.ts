@@ -32,6 +32,10 @@ const contract = {
   components: { schemas: { Order: order } },
 } as unknown as Contract
 
+/** Checks a response to the request for an order. */
+const checkResponse = (reply: unknown, httpStatus?: number) =>
+  createReplyCheck(contract)('GET', '/api/shop/order/7?from=list', reply, httpStatus)
+
 const valid = { order_no: 'A1', status: 1 }
 it.each<[rule: string, reply: unknown, differences: string[]]>([
   ['numbers may be text, and text a number', { data: { order_no: 7, status: '1' } }, []],
@@ -66,10 +70,23 @@ it.each<[rule: string, reply: unknown, differences: string[]]>([
     ['data.phones.{key}: record instead of number'],
   ],
 ])('compares a reply with the contract: %s', (_, reply, differences) => {
-  const findDifferences = createReplyCheck(contract)
-  const found = findDifferences('GET', '/api/shop/order/7?from=list', {
-    code: '1',
-    ...(reply as object),
-  })
+  const found = checkResponse({ code: '1', ...(reply as object) })
   expect(found).toEqual(differences.map(difference => `GET /api/shop/order/{id}: ${difference}`))
+})
+
+it.each<[response: string, httpStatus: number, reply: unknown, difference?: string]>([
+  ['a missing endpoint', 404, { code: 404, msg: 'Not found' }, 'HTTP 404'],
+  ['a crash', 500, { code: 500, msg: 'Error' }, 'HTTP 500'],
+  ['a page instead of JSON', 200, undefined, 'no JSON record'],
+  [
+    'a success with another code',
+    200,
+    { code: 200, data: valid },
+    'code 200 with data; success has code 1',
+  ],
+  ['a refusal with a status of its own', 400, { code: 0, msg: '密码错误', data: [] }],
+  ['a refusal with details', 200, { code: 422, data: { mobile: '请输入手机号' } }],
+])('reports a failure, but no refusal: %s', (_, httpStatus, reply, difference) => {
+  const found = checkResponse(reply, httpStatus)
+  expect(found).toEqual(difference ? [`GET /api/shop/order/{id}: ${difference}`] : [])
 })

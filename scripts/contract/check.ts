@@ -8,6 +8,8 @@ const isExactNumber = (value: unknown) =>
   typeof value === 'number' && Math.abs(value) <= Number.MAX_SAFE_INTEGER
 /** PHP servers send an empty record as an empty list. */
 const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length
+/** Refusals may contain empty data. */
+const isEmpty = (data: unknown) => !data || (typeof data === 'object' && !Object.keys(data).length)
 
 /** JSON type of a value, as in `Schema.type`. */
 function typeOf(value: unknown): string {
@@ -18,8 +20,9 @@ const typeNames: Record<string, string> = { string: 'text', array: 'list', objec
 const toTypeName = (type: string) => typeNames[type] ?? type
 
 /**
- * Creates a function that compares a reply with the contract and returns the differences, such as
- * "GET /api/shop/order/{id}: data.order_no is missing". The texts contain no values of the reply.
+ * Creates a function that compares a response with the contract and returns the differences, such
+ * as "GET /api/shop/order/{id}: data.order_no is missing". The texts contain no values of the reply
+ * except its code.
  */
 export function createReplyCheck({ paths, components }: Contract) {
   const resolve = (schema: Schema): Schema =>
@@ -103,22 +106,41 @@ export function createReplyCheck({ paths, components }: Contract) {
     // `/shop/order/evaluate` also matches the pattern of `/shop/order/{id}`: try exact paths first.
     .sort((a, b) => a.path.split('{').length - b.path.split('{').length)
 
-  return (method: string, url: string, reply: any): string[] => {
+  /** Compares a JSON record with the schema of the endpoint's replies. */
+  function checkReply(schema: Schema, reply: any): string[] {
+    const { code, status, data } = schema.properties!
+    const [name, success] = code ? ['code', code] : ['status', status]
+    const value = reply[name]
+    // Older services may also reply with a code instead of a status.
+    if (!code && value === undefined) return []
+    const isSuccess = value === undefined || isAllowed(success, value)
+    if (isSuccess) return findDifferences(schema, reply, '')
+
+    const isDataKnown = schema.required!.includes('data')
+    const hasValidData =
+      isDataKnown && !isEmpty(reply.data) && !findDifferences(data, reply.data, '').length
+    return hasValidData ? [`${name} ${value} with data; success has ${name} ${success.const}`] : []
+  }
+
+  function checkResponse(schema: Schema | undefined, reply: any, httpStatus: number): string[] {
+    const isRecord = typeOf(reply) === 'object'
+    // The app ignores the HTTP status of a refusal.
+    const mayBeRefusal = httpStatus < 500 && httpStatus !== 404 && isRecord && 'code' in reply
+    if (httpStatus >= 300 && !mayBeRefusal) return [`HTTP ${httpStatus}`]
+    if (!schema) return []
+    return isRecord ? checkReply(schema, reply) : ['no JSON record']
+  }
+
+  /** `reply` is undefined if the body of the response is not JSON. */
+  return (method: string, url: string, reply: unknown, httpStatus = 200): string[] => {
     const [urlPath] = url.split('?')
     const endpoint = endpoints.find(
       ({ pattern, operations }) => pattern.test(urlPath) && operations[method.toLowerCase()],
     )
     const operation = endpoint?.operations[method.toLowerCase()]
     const schema = operation?.responses[200].content['application/json']?.schema
-    const isRecord = typeOf(reply) === 'object'
-    if (!endpoint || !schema || !isRecord) return []
-
-    const { code, status } = schema.properties!
-    const isRefusal = code
-      ? reply.code !== undefined && !isAllowed(code, reply.code)
-      : !isAllowed(status, reply.status)
-    if (isRefusal) return []
-    const differences = findDifferences(schema, reply, '')
-    return [...new Set(differences)].map(text => `${method} /api${endpoint.path}: ${text}`)
+    const path = endpoint ? `/api${endpoint.path}` : urlPath
+    const differences = checkResponse(schema, reply, httpStatus)
+    return [...new Set(differences)].map(text => `${method} ${path}: ${text}`)
   }
 }

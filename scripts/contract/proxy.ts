@@ -5,7 +5,7 @@ import type { ProxyOptions } from 'vite'
 const maxSize = 20_000_000
 
 /**
- * Compares the replies that pass a proxy with the contract, and prints the differences. The check
+ * Compares the responses that pass a proxy with the contract, and prints the differences. The check
  * runs in a thread of its own and after the browser has received the reply, so it cannot affect a
  * request.
  */
@@ -20,8 +20,6 @@ export const checkReplies: ProxyOptions['configure'] = proxy => {
   }
 
   proxy.on('proxyRes', (reply, { method, url }, response) => {
-    const isFailure = reply.statusCode! >= 300
-    if (isFailure) return
     const chunks: Buffer[] = []
     let size = 0
     reply.on('data', (chunk: Buffer) => {
@@ -32,7 +30,8 @@ export const checkReplies: ProxyOptions['configure'] = proxy => {
       if (size > maxSize) return
       worker ??= startWorker()
       const encoding = reply.headers['content-encoding']
-      worker.postMessage({ method, url, encoding, body: Buffer.concat(chunks) })
+      const { statusCode: httpStatus } = reply
+      worker.postMessage({ method, url, httpStatus, encoding, body: Buffer.concat(chunks) })
     })
   })
 }

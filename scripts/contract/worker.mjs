@@ -18,8 +18,9 @@ function parseReply(body, encoding) {
 }
 
 const printed = new Set()
-parentPort.on('message', ({ method, url, encoding, body }) => {
-  for (const difference of findDifferences(method, url, parseReply(Buffer.from(body), encoding))) {
+parentPort.on('message', ({ method, url, httpStatus, encoding, body }) => {
+  const reply = parseReply(Buffer.from(body), encoding)
+  for (const difference of findDifferences(method, url, reply, httpStatus)) {
     if (!printed.has(difference)) console.warn(difference)
     printed.add(difference)
   }

@@ -222,8 +222,17 @@ it.concurrent.for(pageUrls)(
 it('gets replies from the sandbox that follow the contract', async () => {
   // The replies were recorded while the tests above opened every page.
   const findDifferences = createReplyCheck(await contract)
-  const differences = (await Promise.all(replies)).flatMap(reply => findDifferences(...reply))
+  // Chromium discards the bodies of responses to a page that was left.
+  const readReplies = (await Promise.all(replies)).filter(([, , reply]) => reply !== undefined)
+  const differences = readReplies.flatMap(reply => findDifferences(...reply))
   expect([...new Set(differences)]).toEqual([])
+})
+
+it('requires no query parameter in the contract, because the app omits empty lists and records', async () => {
+  const operations = Object.values((await contract).paths).flatMap(Object.values)
+  const parameters = operations.flatMap(operation => operation.parameters)
+  const requiredPlaces = parameters.filter(({ required }) => required).map(one => one.in)
+  expect([...new Set(requiredPlaces)]).toEqual(['path'])
 })
 
 /** Lists the endpoints of the contract as routes, such as `GET /api/shop/order/{id}`. */
