@@ -118,9 +118,8 @@ export function findApiCalls(program: ts.Program): ApiCall[] {
   /** Returns the value that a call itself sets for one of the request's options. */
   function optionOf(options: ts.Expression | undefined, name: string): string | undefined {
     const property = options && checker.getTypeAtLocation(options).getProperty(name)
-    const declaration = property?.valueDeclaration
-    const isSetHere = declaration && ts.isPropertyAssignment(declaration)
-    return isSetHere ? declaration.initializer.getText() : undefined
+    // A spread after the option, as in `{ successCode: 0, ...options }`, adds a second declaration.
+    return property?.declarations?.find(ts.isPropertyAssignment)?.initializer.getText()
   }
 
   /** Returns name and comment of the function that contains a call. */
