@@ -84,9 +84,13 @@ it.each<[response: string, httpStatus: number, reply: unknown, difference?: stri
     { code: 200, data: valid },
     'code 200 with data; success has code 1',
   ],
+  ['an unchanged reply without a body', 304, undefined],
   ['a refusal with a status of its own', 400, { code: 0, msg: '密码错误', data: [] }],
   ['a refusal with details', 200, { code: 422, data: { mobile: '请输入手机号' } }],
-])('reports a failure, but no refusal: %s', (_, httpStatus, reply, difference) => {
-  const found = checkResponse(reply, httpStatus)
-  expect(found).toEqual(difference ? [`GET /api/shop/order/{id}: ${difference}`] : [])
-})
+])(
+  'reports a failure, but no refusal or unchanged reply: %s',
+  (_, httpStatus, reply, difference) => {
+    const found = checkResponse(reply, httpStatus)
+    expect(found).toEqual(difference ? [`GET /api/shop/order/{id}: ${difference}`] : [])
+  },
+)

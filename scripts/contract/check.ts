@@ -123,6 +123,9 @@ export function createReplyCheck({ paths, components }: Contract) {
   }
 
   function checkResponse(schema: Schema | undefined, reply: any, httpStatus: number): string[] {
+    // The browser has the reply in its cache.
+    const isUnchanged = httpStatus === 304
+    if (isUnchanged) return []
     const isRecord = typeOf(reply) === 'object'
     // The app ignores the HTTP status of a refusal.
     const mayBeRefusal = httpStatus < 500 && httpStatus !== 404 && isRecord && 'code' in reply
