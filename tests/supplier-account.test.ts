@@ -321,11 +321,15 @@ it('lets the supplier correct an account number that the server has rejected', a
   await see(companyAccountNumber)
 })
 
-it('requires a top-up of at least 200', async () => {
+it.each([
+  { amount: '199.99', message: '最低充值金额200' },
+  { amount: '200.555', message: '请输入正确金额' },
+  { amount: '0x100', message: '请输入正确金额' },
+])('refuses a top-up of $amount', async ({ amount, message }) => {
   await openAboveMenu('topup/topup?dcp=1')
-  await type('请输入金额', '199.99')
+  await type('请输入金额', amount)
   await tap('确定')
-  await see('最低充值金额200')
+  await see(message)
 })
 
 /** Opens the payment dialog of a top-up by 200, and fills it in. */
