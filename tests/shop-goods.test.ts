@@ -3,6 +3,7 @@ import { createApp } from 'vue'
 import { coupons } from '../sandbox/state/coupons'
 import { browsingHistory, favourites } from '../sandbox/state/favourites'
 import {
+  answerRequests,
   currentPage,
   getLocalItem,
   goBack,
@@ -46,6 +47,15 @@ it('shows goods with their coupons, attributes, services, reviews, posts and rec
     '猜你喜欢',
   ])
     await see(text)
+})
+
+it('shows goods without a page layout of their own in the default layout', async () => {
+  answerRequests('shop/goods/detail', async send => {
+    const reply = await (await send()).json()
+    return Response.json({ ...reply, data: { ...reply.data, diy_detail_info: null } })
+  })
+  await openGoods(tea)
+  await see('岚山高山云雾绿茶')
 })
 
 it('hides the block for posts if nobody has posted about the goods', async () => {

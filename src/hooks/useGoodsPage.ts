@@ -17,7 +17,7 @@ import { useTopBarState } from './useTopBarState'
  * pages.
  */
 interface GoodsPage<Detail> {
-  /** Name of the page layout. A preview requests the layout by this name. */
+  /** Name of the default page layout. A preview requests the layout by this name, too. */
   layoutName: string
   /**
    * Prefix of the component names of the goods blocks. These blocks are hidden until they have
@@ -26,7 +26,10 @@ interface GoodsPage<Detail> {
   blockPrefix: string
   /** Page to open if the goods do not exist. */
   fallbackPage: PagePath
-  load(): Promise<{ detail: Detail; pageRecord: DiyPage; goodsParameter: Query } | undefined>
+  /** Loads the goods. Without a `pageRecord`, they have the default layout. */
+  load(): Promise<
+    { detail: Detail; pageRecord?: DiyPage | null; goodsParameter: Query } | undefined
+  >
 }
 
 /**
@@ -64,7 +67,8 @@ export function useGoodsPage<Detail extends GoodsRequests>(
       redirectWithMessage({ title: '找不到该商品', url: fallbackPage, mode: 'reLaunch' })
       return { data: undefined }
     }
-    const layout = await createLayout(found.pageRecord)
+    const record = found.pageRecord ?? (await getDiyInfo({ name: layoutName })).data
+    const layout = await createLayout(record)
     layout.global.goodsParameter = found.goodsParameter
     return { data: { layout, detail: reactive(found.detail) as Detail } }
   }

@@ -27,7 +27,7 @@ export function useShopGoodsDiy() {
       const goodsParameter = { goods_id, sku_id, type }
       const { data } = await getGoodsDetail(goodsParameter)
       if (data?.goods)
-        return { detail: toBlockGoods(data), pageRecord: data.diy_detail_info!, goodsParameter }
+        return { detail: toBlockGoods(data), pageRecord: data.diy_detail_info, goodsParameter }
     },
   })
 }
