@@ -9,6 +9,10 @@ export function resolveImageUrl(path?: string | null): string {
   return isComplete ? name : `${buildSettings.IMG_DOMAIN}/${name}`
 }
 
+/** Appends a query parameter to an address, which may already have a query. */
+export const addParameter = (address: string, parameter: string) =>
+  `${address}${address.includes('?') ? '&' : '?'}${parameter}`
+
 /** Returns an absolute address that the phone's browser can open. */
 export const resolveFullUrl = resolveImageUrl
 

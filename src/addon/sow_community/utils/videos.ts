@@ -1,6 +1,6 @@
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
-import { resolveImageUrl } from '@/utils/address'
+import { addParameter, resolveImageUrl } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import { contentTypes, getContentList, type CommunityContent, type ContentFilters } from '../api'
 
@@ -60,4 +60,7 @@ export function takePostChanges() {
 
 /** Returns the address of a video frame, which the file storage creates. */
 export const frameUrl = (path: string, milliseconds: number) =>
-  `${resolveImageUrl(path)}?x-oss-process=video/snapshot,t_${milliseconds},f_jpg,ar_auto`
+  addParameter(
+    resolveImageUrl(path),
+    `x-oss-process=video/snapshot,t_${milliseconds},f_jpg,ar_auto`,
+  )
