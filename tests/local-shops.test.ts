@@ -65,8 +65,10 @@ it('orders cakes of the selected size and number, only once if the response is l
 
   await payFromBalance()
   await waitForPage('/addon/cake/pages/order/index')
+  const pricePerCake = '￥199.90'
+  await see(pricePerCake)
   await tap('海盐芝士蛋糕 8寸')
-  for (const text of ['￥399.80', '生日快乐', '送达时间']) await see(text)
+  for (const text of [pricePerCake, '￥399.80', '生日快乐', '送达时间']) await see(text)
   expect(createdOrders()[0].more.items).toMatchObject([{ num: 2, price: 399.8, isPart: 0 }])
 })
 

@@ -1,3 +1,6 @@
+import type { CpsOrderItem } from '@/api/cps'
+import { formatMoney } from '@/utils/money'
+
 /**
  * Returns the price of several pieces. Multiplies in yuan instead of fen, because the partner's
  * prices may have more than two decimals. The total has as many decimals as the price.
@@ -12,4 +15,13 @@ export function lineTotal(price: number | string, num: number) {
 export function cutToFen(yuan: number) {
   const [whole, decimals = ''] = String(yuan).split('.')
   return `${whole}.${decimals.padEnd(2, '0').slice(0, 2)}`
+}
+
+/**
+ * Returns an ordered item with the price of one piece, because the server sends that of all pieces.
+ */
+export function withUnitPrice(item: CpsOrderItem): CpsOrderItem {
+  const { price, num } = item
+  const pieces = Number(num)
+  return price && pieces ? { ...item, price: formatMoney(Number(price) / pieces) } : item
 }
