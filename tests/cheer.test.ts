@@ -175,11 +175,15 @@ it('finds petrol stations within a distance of the place in the link', async () 
   })
 })
 
-it('orders no fuel for less than 100 yuan', async () => {
+it.each([
+  { amount: '99', message: '订单金额不能小于100元' },
+  { amount: '150.555', message: '请输入正确金额' },
+  { amount: '0x100', message: '请输入正确金额' },
+])('orders no fuel for an amount of $amount', async ({ amount, message }) => {
   await openApp(stationPage)
-  await type('请输入金额', '99')
+  await type('请输入金额', amount)
   await tap('提交订单')
-  await see('订单金额不能小于100元')
+  await see(message)
   expect(createdOrders()).toEqual([])
 })
 
@@ -226,11 +230,14 @@ it('shows the price quote of the latest amount, even if the quote of an earlier 
   await see(litresFor300)
 })
 
-it('requests no price quote for less than 20 yuan', async () => {
-  const [tooLittle, validAmount] = ['15', '150']
+it.each([
+  { problem: 'less than 20 yuan', invalidAmount: '15' },
+  { problem: 'an amount with three decimals', invalidAmount: '150.555' },
+])('requests no price quote for $problem', async ({ invalidAmount }) => {
+  const validAmount = '150'
   const quoteRequests = recordRequests('order_price')
   await openApp(stationPage)
-  await type('请输入金额', tooLittle)
+  await type('请输入金额', invalidAmount)
   // The app requests a quote one second after the last change.
   await sleep(1100)
   await type('请输入金额', validAmount)
