@@ -181,6 +181,7 @@ it('asks only once about a merchant payment on an outside page, and does not sho
 async function expectClosedOrder() {
   await see('订单已关闭')
   await see('返回')
+  await waitUntilGone('余额支付')
   expect((await see('确认支付')).closest('button')!.disabled).toBe(true)
 }
 
