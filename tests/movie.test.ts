@@ -11,6 +11,7 @@ import {
   goBack,
   openApp,
   payFromBalance,
+  pressBackKey,
   refuseOnce,
   returnToApp,
   see,
@@ -203,6 +204,17 @@ it('keeps the selected day, whose label changes at midnight', async () => {
   returnToApp()
   await expectSelectedDay('明天')
   await see('杭州学府路店')
+})
+
+it('closes an open filter menu with the back key, but not the page', async () => {
+  const page = '/addon/movie/pages/movieSchedule/index'
+  await openApp(`${page}?movieId=1&cityId=3`)
+  await tap('距离')
+  const option = '价格升序'
+  await see(option)
+  await pressBackKey()
+  await waitUntilGone(option)
+  await waitForPage(page)
 })
 
 it('removes the showings of the previous movie if those of the next one fail to load', async () => {
