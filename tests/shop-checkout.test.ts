@@ -250,6 +250,16 @@ it('delivers at a booked time if immediate delivery is impossible', async () => 
   })
 })
 
+it('shows a message if the booked delivery time is no longer offered when the member returns', async () => {
+  await openLocalDelivery()
+  await selectDeliveryTime()
+  const evening = { start_time: 20 * 3600, end_time: 22 * 3600 }
+  localDelivery.delivery_time = [evening]
+  returnToApp()
+  await see('原配送时间已不可选，请重新选择')
+  await see('选择时间')
+})
+
 it('resets the booked delivery time when another delivery method is selected', async () => {
   await openLocalDelivery()
   await selectDeliveryTime()
