@@ -156,6 +156,22 @@ it("records the author of a post only in the order of the post's goods, also aft
   expect(cartOrder.more.sow_content_member_id).toBe('')
 })
 
+it.each([
+  { limit: 'the maximum per order', maxPerOrder: 3, message: '该商品单次限购3件' },
+  { limit: 'the stock', maxPerOrder: 0, message: '商品库存不足' },
+])('reduces a typed quantity to $limit, and shows the reason', async ({ maxPerOrder, message }) => {
+  const limits = { is_limit: 1, limit_type: 1, max_buy: maxPerOrder }
+  Object.assign(findGoods(101)!.detail.goods, limits)
+  await openGoods(tea.query)
+  await tap('加入购物车')
+  const field = document.querySelector<HTMLInputElement>('.van-stepper__input')!
+  field.value = '9999'
+  field.dispatchEvent(new Event('input'))
+  await see(message)
+  const limit = maxPerOrder || findSku(tea.lightSku)!.sku.stock
+  expect(field.value).toBe(String(limit))
+})
+
 it('limits the quantity to the minimum and maximum per order', async () => {
   const limits = { is_limit: 1, limit_type: 1, min_buy: 2, max_buy: 3 }
   Object.assign(findGoods(101)!.detail.goods, limits)
