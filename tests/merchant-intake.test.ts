@@ -224,6 +224,16 @@ it('submits a rejected application again, even if data is missing in its locked 
   )
 })
 
+it('opens the industry picker at the stored industry', async () => {
+  await openRejectedApplication()
+  await tap('商户信息')
+  const storedIndustry = '餐馆'
+  await tap(storedIndustry)
+  await tap('确认')
+  await waitUntilGone('确认')
+  await see(storedIndustry)
+})
+
 it('formats stored dates and flags when a rejected application is submitted again', async () => {
   // This is stored instead of a date, and must stay as it is.
   const validIndefinitely = '长期'

@@ -18,6 +18,7 @@ import {
   see,
   setLocalItem,
   tap,
+  tapByLabel,
   type,
   waitForPage,
   waitUntilGone,
@@ -107,6 +108,17 @@ it('fills the form with the saved settings, not with the defaults', async () => 
   await tap('保存设置')
   await see('设置成功')
   expect(findDemoPromotion()).toMatchObject(savedSettings)
+})
+
+it('shows the saved settings again after the sheet was closed with a change', async () => {
+  Object.assign(findDemoPromotion(), { is_open: 1 })
+  await openApp(page('account'))
+  await tapByLabel('开启活动')
+  await tapByLabel('关闭')
+  await waitUntilGone('保存设置')
+  await tap('设置推广奖励')
+  await see('保存设置')
+  expect(document.querySelector('[role=switch]')!.getAttribute('aria-checked')).toBe('true')
 })
 
 it('shows the password only after a tap, and masks it again when the member leaves the page', async () => {
