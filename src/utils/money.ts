@@ -9,6 +9,9 @@ export function toFen(yuan: number | string | null | undefined): number {
 /** Converts fen to yuan, with two decimals. */
 export const fromFen = (fen: number) => (fen / 100).toFixed(2)
 
+/** Whether a typed text is an amount in yuan, with at most two decimals. */
+export const isAmount = (text: string | number) => /^\d+(\.\d{1,2})?$/.test(String(text))
+
 /** Returns the balance that a member can spend, which is the sum of two accounts. */
 export const balanceOf = (member?: { balance: number | string; money: number | string } | null) =>
   fromFen(toFen(member?.balance) + toFen(member?.money))
