@@ -18,7 +18,7 @@ export interface MagicPushApplyInfo {
   /** 0: the application is under review; 2: the store has no back office for its promotions. */
   status: number | string
   /** 1: the promotion is running. */
-  is_open: number
+  is_open: number | string
   /** Maximum number of promotions per person. */
   everyone_times: number | string
   /** 1: one-time task; 2: daily task. */
