@@ -24,8 +24,8 @@ function standInForWechat() {
 }
 
 /**
- * Serves the app and the API at one address: everything outside /wap/ is handled by the sandbox, or
- * by the API server set in .env.
+ * Serves the app and the API at one address: the sandbox handles everything outside /wap/. If .env
+ * sets an API server, that server handles /api instead.
  */
 export function sandboxServer(apiHost?: string): Plugin {
   const answer = (load: () => Promise<Sandbox>) => {

@@ -84,6 +84,8 @@ it.each<[response: string, httpStatus: number, reply: unknown, difference?: stri
     { code: 200, data: valid },
     'code 200 with data; success has code 1',
   ],
+  ['another code without data', 200, { code: 200, data: [] }, 'code 200; success has code 1'],
+  ['a refusal of a missing record', 404, { code: 0, msg: '订单不存在' }],
   ['an unchanged reply without a body', 304, undefined],
   ['a refusal with a status of its own', 400, { code: 0, msg: '密码错误', data: [] }],
   ['a refusal with details', 200, { code: 422, data: { mobile: '请输入手机号' } }],

@@ -116,10 +116,13 @@ export function createReplyCheck({ paths, components }: Contract) {
     const isSuccess = value === undefined || isAllowed(success, value)
     if (isSuccess) return findDifferences(schema, reply, '')
 
+    const hasData = !isEmpty(reply.data)
     const isDataKnown = schema.required!.includes('data')
-    const hasValidData =
-      isDataKnown && !isEmpty(reply.data) && !findDifferences(data, reply.data, '').length
-    return hasValidData ? [`${name} ${value} with data; success has ${name} ${success.const}`] : []
+    const hasValidData = hasData && isDataKnown && !findDifferences(data, reply.data, '').length
+    // Many servers use 200 for every success. No refusal has this code.
+    const isMeantAsSuccess = hasValidData || String(value) === '200'
+    const found = `${name} ${value}${hasData ? ' with data' : ''}`
+    return isMeantAsSuccess ? [`${found}; success has ${name} ${success.const}`] : []
   }
 
   function checkResponse(schema: Schema | undefined, reply: any, httpStatus: number): string[] {
@@ -127,8 +130,10 @@ export function createReplyCheck({ paths, components }: Contract) {
     const isUnchanged = httpStatus === 304
     if (isUnchanged) return []
     const isRecord = typeOf(reply) === 'object'
-    // The app ignores the HTTP status of a refusal.
-    const mayBeRefusal = httpStatus < 500 && httpStatus !== 404 && isRecord && 'code' in reply
+    // A refusal may have any HTTP status, but frameworks also send JSON for crashes and for endpoints
+    // that do not exist.
+    const isMissing = httpStatus === 404 && String(reply?.code) === '404'
+    const mayBeRefusal = isRecord && 'code' in reply && httpStatus < 500 && !isMissing
     if (httpStatus >= 300 && !mayBeRefusal) return [`HTTP ${httpStatus}`]
     if (!schema) return []
     return isRecord ? checkReply(schema, reply) : ['no JSON record']

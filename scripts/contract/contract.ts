@@ -15,7 +15,10 @@ interface Operation {
   summary: string
   description?: string
   servers?: { url: string }[]
-  /** Alternative ways to authenticate; an empty one means that visitors may send the request. */
+  /**
+   * Alternative ways to authenticate. One is empty, because the app's source does not say which
+   * requests require a sign-in.
+   */
   security: Partial<Record<Server, []>>[]
   parameters?: Parameter[]
   requestBody?: { content: Content }
@@ -45,8 +48,8 @@ const description = `All requests of the app, derived from its source.
 
 Each reply has the given code if the request succeeded. With any other code, the server refuses the
 request, and the app shows msg. Three codes concern more than one request, so do not use them for
-others: 401 (the token is invalid, the member must sign in again), 402 (the site is closed) and 403
-(the site does not exist). After 402 and 403, the app leaves the current page.
+other refusals: 401 (the token is missing or invalid, the member must sign in), 402 (the site is
+closed) and 403 (the site does not exist). After 402 and 403, the app leaves the current page.
 
 Request headers:
 - Content-Type: application/json, or multipart/form-data for uploads
@@ -55,6 +58,9 @@ Request headers:
 - token: the member's token, or the partner token
 - Authorization: the partner token
 - access-token: the partner token, or the token of the older payment service
+
+The partner token is the member's token, or the token in the link that opened the app. The contract
+does not say which requests require a sign-in: visitors send the same requests without a token.
 
 Numbers may be sent as text and text as numbers, and optional fields may be null. Times are text in
 China's time zone, such as 2026-03-05 08:30:09, unless a field is in Unix seconds. Amounts of money

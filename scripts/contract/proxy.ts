@@ -12,6 +12,7 @@ const maxSize = 20_000_000
 export const checkReplies: ProxyOptions['configure'] = proxy => {
   let worker: Worker | undefined
   function startWorker() {
+    console.info('Comparing the replies with the contract. The first result takes some seconds.')
     worker = new Worker('./scripts/contract/worker.mjs')
     worker.on('error', error => console.warn('Replies are not compared with the contract:', error))
     // Do not keep the dev server running.
@@ -19,6 +20,8 @@ export const checkReplies: ProxyOptions['configure'] = proxy => {
     return worker
   }
 
+  // Uncompressed replies can be checked as they are.
+  proxy.on('proxyReq', request => request.setHeader('accept-encoding', 'identity'))
   proxy.on('proxyRes', (reply, { method, url }, response) => {
     const chunks: Buffer[] = []
     let size = 0
@@ -29,9 +32,8 @@ export const checkReplies: ProxyOptions['configure'] = proxy => {
     response.on('finish', () => {
       if (size > maxSize) return
       worker ??= startWorker()
-      const encoding = reply.headers['content-encoding']
       const { statusCode: httpStatus } = reply
-      worker.postMessage({ method, url, httpStatus, encoding, body: Buffer.concat(chunks) })
+      worker.postMessage({ method, url, httpStatus, body: Buffer.concat(chunks) })
     })
   })
 }
