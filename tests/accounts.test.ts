@@ -3,7 +3,10 @@ import { planetCodes } from '../sandbox/app/sign-in'
 import { accounts, memberById, memberByMobile } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
 import {
+  answerRequests,
+  currentPage,
   goBack,
+  recordRequests,
   setLocalItem,
   loseResponseOnce,
   waitForPage,
@@ -160,6 +163,28 @@ it('signs a new member in if the response to the registration by user name is lo
   await submitForm('注册')
   await waitForPage(memberTab)
   expect(memberById(storedSession().memberId)?.username).toBe(name)
+})
+
+it('never signs in with a name that the registration was refused for, even if earlier responses were lost', async () => {
+  await openRegistrationByName()
+  const registration = '/app/pages/auth/register'
+  await type('请输入账号', 'lanxi_shop')
+  const reconnect = answerRequests('/api/', () => Promise.reject(new TypeError('Failed to fetch')))
+  await submitForm('注册')
+  await tap('知道了')
+  // The button is loading until the dialog has closed.
+  await vi.waitFor(() => submitForm('注册'))
+  await see('仍要提交')
+  reconnect()
+  await tap('仍要提交')
+  await see('该账号已存在')
+  await waitUntilGone('该账号已存在')
+
+  const signIns = recordRequests('/api/login?')
+  await vi.waitFor(() => submitForm('注册'))
+  await see('该账号已存在')
+  expect(signIns).toEqual([])
+  expect(currentPage()).toContain(registration)
 })
 
 it('signs a visitor in through WeChat, and asks them to bind a phone number the first time only', async () => {
