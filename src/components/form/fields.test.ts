@@ -282,6 +282,12 @@ it.each([
     taps: ['时间', '下一步', '确认'],
     selected: '2026-05-01 15:20',
   },
+  {
+    result: 'date and time, starting with the chosen ones',
+    props: { withDate: true, modelValue: '2026-07-02 09:30' },
+    taps: ['时间', '下一步', '确认'],
+    selected: '2026-07-02 09:30',
+  },
 ])('returns the selected time: $result', async ({ props, taps, selected }) => {
   setTime('2026-05-01T15:20+08:00')
   const form = renderForm(TimeField, { label: '时间', ...props })
