@@ -7,7 +7,7 @@ import { screenGroups } from '../../sandbox/designs/screens'
 import { addresses } from '../../sandbox/state/addresses'
 import { createReplyCheck } from '../../scripts/contract/check'
 import type { Contract } from '../../scripts/contract/contract'
-import { appUrl, openPhone, openSignedIn } from './phone'
+import { appUrl, keepPhones, openPhone, openSignedIn } from './phone'
 
 const goodsToOrder = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
 // The address book stores addresses as JSON text.
@@ -81,6 +81,7 @@ beforeAll(async () => {
   await phone.context().close()
 })
 
+keepPhones()
 /** Phones that can be reused, because creating a phone takes longer than opening a page. */
 const idlePhones: Page[] = []
 /** Returns a phone whose storage contains only the signed-in member and the data for this page. */

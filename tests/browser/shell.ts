@@ -12,7 +12,7 @@ import { extname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import sharp from 'sharp'
-import { afterAll, beforeAll, beforeEach, onTestFinished } from 'vitest'
+import { afterAll, beforeAll, beforeEach } from 'vitest'
 import sandbox, { resetSandbox } from '../../sandbox'
 import { uploads } from '../../sandbox/app/site'
 import { accounts, signIn } from '../../sandbox/state/members'
@@ -195,7 +195,6 @@ async function compressThumbnail(url: string) {
  */
 export async function openShell(platform: Platform, { path = '/', link = '', isNew = false } = {}) {
   const page = await newPhone()
-  onTestFinished(() => page.context().close())
   const phone = {
     page,
     /**
