@@ -7,7 +7,7 @@ import { screenGroups } from '../../sandbox/designs/screens'
 import { addresses } from '../../sandbox/state/addresses'
 import { createReplyCheck } from '../../scripts/contract/check'
 import type { Contract } from '../../scripts/contract/contract'
-import { appUrl, keepPhones, openPhone, openSignedIn } from './phone'
+import { appUrl, closeStartPopup, keepPhones, openPhone, openSignedIn } from './phone'
 
 const goodsToOrder = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
 // The address book stores addresses as JSON text.
@@ -73,10 +73,15 @@ function recordReply(response: Response) {
   replies.push(json.then(reply => [method, pathname, reply]))
 }
 
-/** The stored data of a signed-in member. */
+/**
+ * The stored data of a signed-in member who has read the announcement. Its popup would hide the home
+ * tab from the screen reader.
+ */
 let signedIn: Record<string, string>
 beforeAll(async () => {
   const phone = await openSignedIn('/')
+  await closeStartPopup(phone)
+  await phone.waitForFunction(() => localStorage.getItem('app:announcementId'))
   signedIn = await phone.evaluate(() => ({ ...localStorage }))
   await phone.context().close()
 })
