@@ -173,10 +173,12 @@ export async function openSignedIn(
   return phone
 }
 
-/** Marks the time when the first picture from the server is rendered. */
-function markFirstPicture() {
+/** Selects the pictures of the home tab that come from the server. */
+const serverPictures = '#app img[src*="/upload/"]'
+/** Marks the time when the first of these pictures is rendered. */
+function markFirstPicture(serverPictures: string) {
   const observer = new MutationObserver(() => {
-    if (!document.querySelector('#app img[src*="/upload/"]')) return
+    if (!document.querySelector(serverPictures)) return
     performance.mark('firstPicture')
     observer.disconnect()
   })
@@ -185,9 +187,13 @@ function markFirstPicture() {
 /**
  * Loads the app's home tab again. Returns the paths of all scripts that were requested before the
  * first picture from the server was rendered.
+ *
+ * The app stores the content of the home tab, and renders it at once on the next visit. Scripts that
+ * it loads after the first rendering are therefore never counted, however slow the machine is.
  */
 export async function readFirstScripts(page: Page): Promise<string[]> {
-  await page.addInitScript(markFirstPicture)
+  await page.locator(serverPictures).first().waitFor()
+  await page.addInitScript(markFirstPicture, serverPictures)
   await page.reload()
   await page.waitForFunction(() => performance.getEntriesByName('firstPicture').length)
   const urls = await page.evaluate(() => {
