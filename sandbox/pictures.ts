@@ -18,6 +18,7 @@ const kinds = {
 } as const
 type Kind = keyof typeof kinds
 
+const segmenter = new Intl.Segmenter()
 const codePoints = (emoji: string) =>
   [...emoji].map(character => character.codePointAt(0)!.toString(16)).join('-')
 
@@ -28,9 +29,7 @@ const codePoints = (emoji: string) =>
  * headline `' '` leaves room for the page's own texts.
  */
 export function picture(kind: Kind, emoji: string, ...texts: (string | number)[]): string {
-  const objects = [...new Intl.Segmenter().segment(emoji)]
-    .map(({ segment }) => codePoints(segment))
-    .join('+')
+  const objects = [...segmenter.segment(emoji)].map(({ segment }) => codePoints(segment)).join('+')
   return `upload/${[kind, objects, ...texts.map(encodeURIComponent)].join('/')}.webp`
 }
 
