@@ -3,14 +3,15 @@ import { chromium } from './chromium.mjs'
 
 /**
  * Runs the format check, type check, linter and all tests, or only the test files given as
- * arguments.
+ * arguments. Vitest also receives options, such as `--retry=0`.
  */
-const only = process.argv.slice(2)
-const steps = only.length ? [] : [['oxfmt', '--check'], ['vue-tsc'], ['oxlint']]
+const testArguments = process.argv.slice(2)
+const isCompleteRun = testArguments.every(argument => argument.startsWith('-'))
+const steps = isCompleteRun ? [['oxfmt', '--check'], ['vue-tsc'], ['oxlint']] : []
 // The sandbox uses China's time zone, like the members' phones. The empty VITE_API_HOST selects the
 // sandbox, even if .env.local sets a server.
 const env = { ...process.env, CHROMIUM: chromium(), TZ: 'Asia/Shanghai', VITE_API_HOST: '' }
-for (const step of [...steps, ['vitest', 'run', ...only]]) {
+for (const step of [...steps, ['vitest', 'run', ...testArguments]]) {
   // Windows finds npx only through a shell. On other systems, a shell would remove the quotes.
   const { status } = spawnSync('npx', ['--no-install', ...step], {
     stdio: 'inherit',
