@@ -274,10 +274,12 @@ const secondTries: Reporter = {
   },
 }
 
+/** Number of other test files between two browser tests. */
+const filesBetween = 6
 /**
- * Starts one browser test file after every eight other files. By default, the browser tests would all
- * come last and slow each other down, because open pages need the processor even while a test waits.
- * `every-page` starts first, because it takes longest.
+ * Distributes the browser tests among the other test files. By default, all browser tests would run
+ * at the same time and slow each other down, because open pages need the processor even while a test
+ * waits. `every-page` starts first, because it takes longest.
  */
 class MixedOrder extends BaseSequencer {
   async sort(files: TestSpecification[]) {
@@ -287,11 +289,8 @@ class MixedOrder extends BaseSequencer {
     const browserTests = sorted.filter(isBrowserTest)
     browserTests.sort((a, b) => Number(isLongest(b)) - Number(isLongest(a)))
     const otherTests = sorted.filter(file => !isBrowserTest(file))
-    const mixed = browserTests.flatMap((file, index) => [
-      file,
-      ...otherTests.slice(index * 8, (index + 1) * 8),
-    ])
-    return [...mixed, ...otherTests.slice(browserTests.length * 8)]
+    const mixed = browserTests.flatMap(file => [file, ...otherTests.splice(0, filesBetween)])
+    return [...mixed, ...otherTests]
   }
 }
 
