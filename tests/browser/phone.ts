@@ -136,6 +136,7 @@ export const see = (page: Page, text: string | RegExp) =>
 export const fill = (page: Page, placeholder: string, text: string) =>
   page.getByPlaceholder(placeholder).locator('visible=true').fill(text)
 export const pathOf = (page: Page) => decodeURIComponent(page.url().slice(appUrl.length))
+
 interface Point {
   x: number
   y: number
