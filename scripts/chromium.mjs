@@ -1,9 +1,19 @@
 import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
-const find = () =>
-  process.env.CHROMIUM ||
-  names.map(name => spawnSync('which', [name]).stdout?.toString().trim()).find(Boolean)
+const commands = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+const findCommand = () =>
+  commands.map(name => spawnSync('which', [name]).stdout?.toString().trim()).find(Boolean)
+
+const { PROGRAMFILES, LOCALAPPDATA } = process.env
+/** Files of Chrome on a Mac and on Windows, where it is not a command. */
+const chromeFiles = [
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  `${PROGRAMFILES}/Google/Chrome/Application/chrome.exe`,
+  `${PROGRAMFILES} (x86)/Google/Chrome/Application/chrome.exe`,
+  `${LOCALAPPDATA}/Google/Chrome/Application/chrome.exe`,
+]
+const find = () => process.env.CHROMIUM || findCommand() || chromeFiles.find(existsSync)
 
 /** Returns the path of Chromium. If it is missing, installs Debian's package where possible. */
 export function chromium() {
