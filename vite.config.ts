@@ -326,7 +326,6 @@ export default defineConfig(({ mode }) => ({
     licences(mode === 'phone'),
     compileHint,
     fetchedScripts(mode),
-    olderWebViews,
     nextPages,
     components({
       dirs: ['src/components'],
@@ -335,6 +334,7 @@ export default defineConfig(({ mode }) => ({
     }),
     sandboxServer(loadEnv(mode, process.cwd()).VITE_API_HOST),
   ],
+  css: { postcss: { plugins: [olderWebViews] } },
   optimizeDeps: {
     entries: ['index.html', 'src/**/*.vue'],
     include: ['vant', 'vant/es', ...vantParts, ...loadedLate],
