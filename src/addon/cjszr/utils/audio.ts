@@ -18,8 +18,8 @@ export async function uploadAudio(file: File, name?: string): Promise<OwnAudio> 
   return { url: data.url, name: name ?? data.url.split('/').at(-1)! }
 }
 
-/** Lets the member pick a file and uploads it. Returns undefined if the member cancels. */
-export async function pickAndUploadAudio(): Promise<OwnAudio | undefined> {
+/** Lets the member pick an audio file. Returns undefined if the member cancels. */
+export async function pickAudio(): Promise<File | undefined> {
   const [picked] = await pickFiles({ accept: 'audio/*,.mp3,.m4a,.wav' })
-  return picked && uploadAudio(picked.file, picked.file.name)
+  return picked?.file
 }
