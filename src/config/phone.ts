@@ -34,7 +34,7 @@ export const packageManifest = {
     { android: 'com.baidu.BaiduMap', ios: ['baidumap'] },
   ],
   android: {
-    minSdk: 24, // older Android versions do not get the required web view
+    minSdk: 24, // the minimum of Capacitor
     targetSdk: 33,
     abis: ['armeabi-v7a', 'arm64-v8a', 'x86'],
     permissions: [
