@@ -10,6 +10,7 @@ import {
   createdOrders,
   waitForPage,
   openApp,
+  pressBackKey,
   see,
   waitUntilGone,
   signInByHand,
@@ -182,6 +183,19 @@ it('limits the quantity to the minimum and maximum per order', async () => {
   await increaseNumber()
   await increaseNumber()
   await see('该商品单次限购3件')
+})
+
+it('buys the displayed stock, not the higher minimum per order, also when the sheet opens again', async () => {
+  const { goods, sku } = findSku(tea.lightSku)!
+  goods.min_buy = 5
+  sku.stock = 3
+  await openGoods(tea.query)
+  await tap('立即购买')
+  await pressBackKey()
+  await waitUntilGone('购买数量')
+  await tap('立即购买')
+  await tap(popupButton('立即购买'))
+  await waitForPage(`${checkout}?sku_id=${tea.lightSku}&num=3`)
 })
 
 it('adds the selected quantity to an existing cart line', async () => {

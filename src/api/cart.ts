@@ -48,7 +48,13 @@ export interface SupplyCartItem {
     show_price: string
   }
   manjian_info?:
-    | { is_join: number; manjian_name: string; condition_type: string; rule_json: ManjianRule[] }
+    | {
+        is_join: number
+        manjian_name: string
+        /** Unit of the threshold: yuan for "over_n_yuan", otherwise a number of pieces. */
+        condition_type: string
+        rule_json: ManjianRule[]
+      }
     | []
 }
 

@@ -32,6 +32,7 @@ export interface OrderRequest {
   impulse_buy_goods?: ImpulseBuyChoice[]
 }
 export interface DeliveryChoice {
+  /** Empty until the server has selected a type. "store" is pickup. */
   delivery_type: DeliveryType | ''
   take_address_id?: Id
   take_store_id?: Id
@@ -122,6 +123,7 @@ export interface OrderCalculation {
     has_goods_types: string[]
   }
   delivery: {
+    /** Empty if nothing is shipped or picked up. "store" is pickup. */
     delivery_type: DeliveryType | ''
     delivery_type_list: Record<string, { key: DeliveryType; name: string }>
     /** Empty objects if the delivery type has no address or store. */

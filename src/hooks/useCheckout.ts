@@ -12,7 +12,7 @@ import { getStorage, removeStorage } from '@/platform/storage'
 import { check } from '@/utils/rules'
 import { useHandover } from './useHandover'
 import { useLoad } from './useLoad'
-import { useOrdering, type handedOver } from './useOrdering'
+import { useOrdering, type passedToChannel } from './useOrdering'
 
 /** Settings and steps in which the checkouts differ. */
 interface CheckoutSteps<Calculation, Created> {
@@ -26,9 +26,9 @@ interface CheckoutSteps<Calculation, Created> {
   calculate(order: OrderRequest): Promise<Calculation>
   /**
    * Creates the order. Returns undefined if nothing was sent because a form is incomplete, and
-   * `handedOver` if a partner continues with the order. In both cases, no payment follows.
+   * `passedToChannel` if a sales channel handles the payment. In both cases, no payment follows.
    */
-  create(order: OrderRequest): Promise<Created | typeof handedOver | undefined>
+  create(order: OrderRequest): Promise<Created | typeof passedToChannel | undefined>
   /** Pays the created order. Not called for an order that costs nothing. */
   pay(created: Created, calculation: Calculation): unknown
 }

@@ -61,14 +61,23 @@ export const blankIntake = {
 }
 export type MerchantIntake = typeof blankIntake
 
-/** Status of each tab of the form; 2: the tab is locked. */
-export type SectionStatus = 'business_status' | 'legal_status' | 'bank_status' | 'info_status'
+/** Status of each tab of the form. */
+interface SectionStatuses {
+  /** 2: the tab is locked. */
+  business_status: Numeric
+  /** 2: the tab is locked. */
+  legal_status: Numeric
+  /** 2: the tab is locked. */
+  bank_status: Numeric
+  /** 2: the tab is locked. */
+  info_status: Numeric
+}
+export type SectionStatus = keyof SectionStatuses
 /**
  * Saved form. Also contains the names of the company type (`merchant_type_name`) and of the regions
  * (`province`, `bank_city` …).
  */
-export type SavedIntake = Partial<MerchantIntake & Record<SectionStatus, Numeric>> &
-  Record<string, unknown>
+export type SavedIntake = Partial<MerchantIntake & SectionStatuses> & Record<string, unknown>
 
 export const getMerchantInfo = () =>
   merchantClient.get<SavedIntake | null>('/saas_merchant/getMerchantInfo')
