@@ -63,3 +63,22 @@ it.each([
     vi.useRealTimers()
   },
 )
+
+it.each([
+  { event: 'blur', toast: null },
+  { event: 'focus', toast: { title: '无法使用相机，请在系统设置中允许，或从相册选择' } },
+])(
+  'explains in an older web view that the camera has not opened, unless the app has lost the focus: $event',
+  async ({ event, toast }) => {
+    Reflect.deleteProperty(URLSearchParams.prototype, 'size')
+    vi.resetModules()
+    const media = await import('./media')
+    const messages = await import('./messages')
+    vi.useFakeTimers()
+    media.pickFiles({ camera: true })
+    dispatchEvent(new Event(event))
+    vi.advanceTimersByTime(2000)
+    expect(messages.messageState).toMatchObject({ toast })
+    vi.useRealTimers()
+  },
+)
