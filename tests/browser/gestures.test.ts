@@ -213,3 +213,15 @@ it('scrolls a dialog that is higher than the screen to its button', async () => 
   }
   await expect.poll(swipeUp).toBeLessThan(heldSideways.height)
 })
+
+it('scrolls to the typed amount if the keypad covers it', async () => {
+  const phone = await openSignedIn('/addon/cheer/pages/place_order/index?min=100&max=500')
+  await phone.setViewportSize(heldSideways)
+  await phone.getByRole('button', { name: '5', exact: true }).tap()
+  const isAmountVisible = () =>
+    phone.getByLabel('金额').evaluate(amount => {
+      const { x, y, width, height } = amount.getBoundingClientRect()
+      return document.elementFromPoint(x + width / 2, y + height / 2) === amount
+    })
+  await expect.poll(isAmountVisible).toBe(true)
+})
