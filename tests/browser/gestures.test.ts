@@ -1,6 +1,14 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { appUrl, newPhone, openPhone, openSignedIn, waitUntilTappable } from './phone'
+import {
+  appUrl,
+  createFinger,
+  newPhone,
+  openPhone,
+  openSignedIn,
+  tap,
+  waitUntilTappable,
+} from './phone'
 
 async function openLaptop(path: string) {
   const browser = (await newPhone()).context().browser()!
@@ -184,4 +192,36 @@ it('zooms goods pictures with two fingers, and then pans the whole page with one
   // The finger moves to the right, which shows what is further left.
   await devtools.send('Input.synthesizeScrollGesture', { x: 80, y: 100, xDistance: 60 })
   expect((await visibleArea()).left).toBeLessThan(zoomedArea.left)
+})
+
+const heldSideways = { width: 812, height: 375 }
+
+it('scrolls a dialog that is higher than the screen to its button', async () => {
+  const phone = await openSignedIn('/addon/little_demon_pusher/pages/matrix_list/index')
+  await tap(phone, '知道了')
+  await phone.getByRole('button', { name: '说明' }).tap()
+  const button = phone.getByRole('button', { name: '知道了' })
+  await waitUntilTappable(button)
+  await phone.setViewportSize(heldSideways)
+  const bottomOfButton = () => button.evaluate(element => element.getBoundingClientRect().bottom)
+  expect(await bottomOfButton()).toBeGreaterThan(heldSideways.height)
+
+  const finger = await createFinger(phone)
+  async function swipeUp() {
+    await finger.swipe([300, 250, 150, 50].map(y => ({ x: 406, y })))
+    return bottomOfButton()
+  }
+  await expect.poll(swipeUp).toBeLessThan(heldSideways.height)
+})
+
+it('scrolls to the typed amount if the keypad covers it', async () => {
+  const phone = await openSignedIn('/addon/cheer/pages/place_order/index?min=100&max=500')
+  await phone.setViewportSize(heldSideways)
+  await phone.getByRole('button', { name: '5', exact: true }).tap()
+  const isAmountVisible = () =>
+    phone.getByLabel('金额').evaluate(amount => {
+      const { x, y, width, height } = amount.getBoundingClientRect()
+      return document.elementFromPoint(x + width / 2, y + height / 2) === amount
+    })
+  await expect.poll(isAmountVisible).toBe(true)
 })

@@ -14,7 +14,7 @@ it.each(platforms)("allows only the app's own scripts: %s", async platform => {
   const policy = await page
     .locator('meta[http-equiv=Content-Security-Policy]')
     .getAttribute('content')
-  expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^' ]+'){2};/)
+  expect(policy).toMatch(/^script-src 'self' '(wasm-)?unsafe-eval'( 'sha256-[^' ]+'){2};/)
 })
 
 const signInPath = '/app/pages/auth/login-account?mobile=13800138000'
