@@ -213,9 +213,9 @@ it('focuses the tapped carousel picture after the return', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   // Only the carousel's current picture accepts taps. This picture has just appeared, so there is
-  // enough time to tap it. Older web views have the attribute on all pictures, with its value.
+  // enough time to tap it.
   const carouselPicture = phone
-    .locator('.van-swipe-item:is(:not([inert]), [inert=false])')
+    .locator('.van-swipe-item:not([inert])')
     .getByRole('button', { name: '超级品牌2' })
   await carouselPicture.tap()
   await waitForFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
