@@ -201,12 +201,12 @@ it('swaps two pictures by a drag, which a second finger neither moves nor ends',
   touch('pointerdown', secondFinger, 0)
   touch('pointermove', secondFinger, 10)
   touch('pointerup', secondFinger, 10)
-  expect(firstTile.style.translate).toBe(`${tileDistance}px 0px`)
+  expect(firstTile.style.transform).toBe(`translate(${tileDistance}px, 0px)`)
   expect(shownPictures()).toEqual([first, second])
 
   touch('pointerup', firstFinger, tileDistance)
   await nextTick()
-  expect(firstTile.style.translate).toBe('')
+  expect(firstTile.style.transform).toBe('')
   expect(shownPictures()).toEqual([second, first])
 })
 

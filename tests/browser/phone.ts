@@ -121,7 +121,7 @@ export async function waitForTapGuard(page: Page) {
     const { lastTapTime } = window
     return lastTapTime === undefined ? 0 : lastTapTime + guardTime - performance.now()
   })
-  await new Promise(resolve => setTimeout(resolve, remaining))
+  if (remaining > 0) await new Promise(resolve => setTimeout(resolve, remaining))
 }
 /** Makes every tap of a test call `waitForTapGuard` first. */
 function delayEveryTap(page: Page) {
