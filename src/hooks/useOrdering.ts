@@ -78,10 +78,7 @@ export function useOrdering<
    */
   const couponReloads = ref(0)
   const latest = useLatest()
-  /**
-   * Whether the price may have changed while the member was away: the calculation after their return
-   * got no response.
-   */
+  /** Whether the price has not been calculated since the member returned to the page. */
   let isPriceOutdated = false
 
   const readChoices = () =>

@@ -20,7 +20,7 @@ const reportsCancel = 'size' in URLSearchParams.prototype
 const showCameraHint = () =>
   showToast('无法使用相机，请在系统设置中允许，或从相册选择', { duration: 3000 })
 /** Shows the hint if the camera does not open within 2 seconds. If it does, the app loses the focus. */
-function expectCamera() {
+function showHintUnlessCameraOpens() {
   let hasOpened = false
   addEventListener('blur', () => (hasOpened = true), { once: true })
   setTimeout(() => {
@@ -42,7 +42,7 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
     if (!reportsCancel) {
       // The next tap shows that the picker is closed.
       addEventListener('pointerdown', releaseButton, { capture: true, once: true })
-      if (isAndroid && camera) expectCamera()
+      if (isAndroid && camera) showHintUnlessCameraOpens()
     }
     const input = createFileInput(accept, count > 1)
     if (camera) input.setAttribute('capture', 'environment')
@@ -53,6 +53,7 @@ export function pickFiles({ accept = '', count = 1, camera = false } = {}): Prom
       resolve(files.slice(0, count).map(file => ({ file, url: URL.createObjectURL(file) })))
     }
     input.onchange = () => {
+      // Otherwise, `cancelOpenPickers` would also cancel this picker.
       input.remove()
       // Before `finish`, because the picker that finishes last determines the requesting page.
       cancelOpenPickers()
