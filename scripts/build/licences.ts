@@ -9,7 +9,7 @@ const helpers = ['tailwindcss', '@tabler/icons', '@lobehub/fluent-emoji-3d']
 const shells = ['@capacitor/android', '@capacitor/ios']
 
 const standard = (name: 'MIT' | 'Apache-2.0' | 'LGPL-2.0') =>
-  readFileSync(`scripts/licences/${name}.txt`, 'utf8')
+  readFileSync(`scripts/build/licences/${name}.txt`, 'utf8')
 /**
  * Licences of packages that do not include a licence file, and of libraries that other packages
  * contain without including their licence.
@@ -43,7 +43,7 @@ function licencesOf(packages: string[]) {
     packages.push(...Object.keys(dependencies).filter(one => !packages.includes(one)))
     const files = readdirSync(folder).filter(file => /licen[cs]e|copying|notice/i.test(file))
     if (!files.length && !(name in others))
-      throw new Error(`${name} brings no licence: name it in scripts/licences.ts`)
+      throw new Error(`${name} brings no licence: name it in scripts/build/licences.ts`)
     texts[name] = [
       sourceLine(repository),
       ...files.map(file => readFileSync(`${folder}/${file}`, 'utf8')),
