@@ -37,6 +37,8 @@ function openCheckout(seckill_id: number) {
   setSessionItem('seckill0rderCreateData', { seckill_id, num: 1, time_id: currentSession })
   return openApp(`${pages}/order/payment`)
 }
+const waitUntilPriced = () =>
+  vi.waitUntil(async () => !(await see('提交订单')).closest('button')!.disabled)
 const answerRefundAsShop = (orderId: number, close_remark: string) =>
   fetch('/api/sandbox/seckill_refund', {
     method: 'PUT',
@@ -284,6 +286,27 @@ it('points to the first, unconfirmed order if the server refuses a second one', 
   await tap('提交订单')
   await see('仍要提交')
   expect(createdOrders()).toHaveLength(1)
+})
+
+it('still asks before a second order after a return to the app, until the unpaid one is closed', async () => {
+  const goodsOfUnpaidOrder = 6
+  await openCheckout(goodsOfUnpaidOrder)
+  await type('最多八个字', '平安')
+  refuseOnce('seckill/order/create', '系统繁忙')
+  await tap('提交订单')
+  await see('您有一笔该商品的订单尚未支付')
+  await waitUntilPriced()
+  returnToApp()
+  await waitUntilPriced()
+  await tap('提交订单')
+  await tap('取消')
+  await waitUntilPriced()
+  expect(createdOrders()).toEqual([])
+
+  const closed = '-1'
+  findOrder(orderIds.unpaid).status = closed
+  returnToApp()
+  await waitUntilGone('您有一笔该商品的订单尚未支付')
 })
 
 it('leads a member to their own unpaid order if that order blocks the purchase', async () => {

@@ -25,7 +25,8 @@ export const passedToChannel = 'passed to channel'
  * - `outdated`: the price must be calculated before the order can be created. At the start, when the
  *   member returns to the page, and after the server has refused the order.
  * - `priced`: the displayed price is up to date.
- * - `sent`: an order request is pending or unconfirmed. Keep `order_key`: it is the idempotency key.
+ * - `sent`: the order is being submitted, or an earlier request for it got no response. Keep
+ *   `order_key`: it is the idempotency key.
  * - `ordered`: the order exists. Its price must not be calculated again: the server has removed the
  *   ordered goods from the cart, so the calculation would fail.
  */
@@ -137,8 +138,8 @@ export function useOrdering<
   }
 
   onShow(() => {
-    const isFirstShow = !calculation.value && !failure.value
-    if (isFirstShow) return
+    const awaitsFirstPrice = !calculation.value && !failure.value
+    if (awaitsFirstPrice) return
     // Take the address even if the order exists: otherwise, the next checkout would apply it.
     const savedAddress = takeSavedAddress()
     const hasSentOrder = state.value === 'sent' || state.value === 'ordered'
@@ -175,6 +176,7 @@ export function useOrdering<
 
   /** Creates the order. Returns undefined if no payment follows. */
   async function createOrder(result: Calculation): Promise<Created | undefined> {
+    // Either `priced`, or `sent` if an earlier request got no response.
     const stateBefore = state.value
     state.value = 'sent'
     try {
