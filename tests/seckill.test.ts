@@ -288,7 +288,7 @@ it('points to the first, unconfirmed order if the server refuses a second one', 
   expect(createdOrders()).toHaveLength(1)
 })
 
-it('still asks before a second order after a return to the app, until the unpaid one is closed', async () => {
+it('asks before a second order also after a return to the app, and creates none at an outdated price', async () => {
   const goodsOfUnpaidOrder = 6
   await openCheckout(goodsOfUnpaidOrder)
   await type('最多八个字', '平安')
@@ -299,7 +299,13 @@ it('still asks before a second order after a return to the app, until the unpaid
   returnToApp()
   await waitUntilPriced()
   await tap('提交订单')
-  await tap('取消')
+  await see('仍要提交')
+
+  // The price changes while the question is open.
+  findItem(goodsOfUnpaidOrder)!.skuList[0].seckill_price = '99.00'
+  returnToApp()
+  await see('合计：￥99.00')
+  await tap('仍要提交')
   await waitUntilPriced()
   expect(createdOrders()).toEqual([])
 

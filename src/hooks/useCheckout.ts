@@ -24,11 +24,10 @@ interface CheckoutSteps<Calculation, Created> {
    */
   handover?: 'always' | 'real'
   calculate(order: OrderRequest): Promise<Calculation>
-  /**
-   * Creates the order. Returns undefined if nothing was sent because a form is incomplete, and
-   * `passedToChannel` if a sales channel handles the payment. In both cases, no payment follows.
-   */
-  create(order: OrderRequest): Promise<Created | typeof passedToChannel | undefined>
+  /** Returns whether the forms of the page are complete. If not, shows what is missing. */
+  validateForms?(): Promise<boolean>
+  /** Creates the order. No payment follows if it returns `passedToChannel`. */
+  create(order: OrderRequest): Promise<Created | typeof passedToChannel>
   /** Pays the created order. Not called for an order that costs nothing. */
   pay(created: Created, calculation: Calculation): unknown
 }
@@ -81,7 +80,10 @@ export function useCheckout<
     },
     onCalculated: applyChosenDelivery,
     onRenew: handover.forgetHours,
-    validate: validateDelivery,
+    async validate(result) {
+      if (!validateDelivery(result)) return false
+      return steps.validateForms ? steps.validateForms() : true
+    },
     create({ delivery: { take_address } }) {
       const { delivery, ...others } = orderToSend()
       const isPickup = delivery.delivery_type === 'store'
