@@ -9,6 +9,9 @@ import { serverNow, serverTime } from './utils/time'
  * midnight. Not needed for the first screen.
  */
 
+// Browsers offer to translate the page into the member's language, also into traditional Chinese.
+if (navigator.language !== 'zh-CN') import('./platform/translation')
+
 /**
  * Reloads pictures that failed on a weak connection, since the browser does not retry them. An
  * address that ends in "/" belongs to a missing picture and is skipped.

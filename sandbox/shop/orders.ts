@@ -146,16 +146,12 @@ function loadBarcodeWriter() {
 server.get('/upload/code/:code', async c => {
   barcodeWriter ??= loadBarcodeWriter()
   await barcodeWriter
-  const isBarcode = !!c.req.query('bars')
-  const { svg } = await writeBarcode(c.req.param('code'), {
-    format: isBarcode ? 'Code128' : 'QRCode',
+  // No SVG: browsers that darken pages by themselves would make it completely white.
+  const { image } = await writeBarcode(c.req.param('code'), {
+    format: c.req.query('bars') ? 'Code128' : 'QRCode',
+    scale: 8,
   })
-  // Barcodes may be stretched to any aspect ratio, QR codes may not.
-  const stretchableSvg = svg.replace(
-    /<svg width="(\d+)" height="(\d+)"/,
-    '<svg viewBox="0 0 $1 $2" preserveAspectRatio="none"',
-  )
-  return c.body(isBarcode ? stretchableSvg : svg, 200, { 'content-type': 'image/svg+xml' })
+  return c.body(await image!.arrayBuffer(), 200, { 'content-type': 'image/png' })
 })
 
 // ---- customer reviews ----
