@@ -12,6 +12,9 @@ import {
   setLocalItem,
   getLocalItem,
   tapByLabel,
+  delayResponse,
+  navigateTo,
+  recordRequests,
 } from './app'
 
 /** Returns the layout of a designed page with these blocks, as the server sends it. */
@@ -89,6 +92,17 @@ it('renders the new design of an open page when the member returns to the app', 
   expireCachedDesign()
   returnToApp()
   await see('昵称')
+})
+
+it('marks the tab of a page whose design loads while another page is on top', async () => {
+  const releaseDesign = delayResponse('diy/diy')
+  const designRequests = recordRequests('diy/diy')
+  await openApp('/addon/ai_image/pages/index')
+  await vi.waitUntil(() => designRequests.length)
+  await navigateTo('/app/pages/setting/index')
+  releaseDesign()
+  const firstTab = await vi.waitUntil(() => document.querySelector('.van-tabbar-item'))
+  expect(firstTab.getAttribute('aria-selected')).toBe('true')
 })
 
 it('opens no other page during a design preview, and every page after it', async () => {

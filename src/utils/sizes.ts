@@ -1,5 +1,4 @@
 import { appWidth } from '@/platform/system'
-import { useSystemStore } from '@/stores/system'
 
 /** Converts a length in rpx (the app's width is 750 rpx) for an inline style. */
 export const rpx = (size: number | string) => `calc(var(--rpx) * ${Number(size) || 0})`
@@ -8,10 +7,8 @@ export const rpx = (size: number | string) => `calc(var(--rpx) * ${Number(size) 
 export const pxToRpx = (px: number) => (px * 750) / appWidth()
 
 /**
- * Returns the top padding of a page with its own header. `navBarHeight` is in px, `safeMargin` in
- * rpx.
+ * Returns the top padding of a page with its own header, below the status bar. `navBarHeight` is in
+ * px, `safeMargin` in rpx.
  */
-export function navBarTopPadding({ navBarHeight = 0, safeMargin = 10 } = {}): string {
-  const statusBar = useSystemStore().systemInfo?.statusBarHeight ?? 0
-  return rpx(pxToRpx(statusBar + navBarHeight) + safeMargin)
-}
+export const navBarTopPadding = ({ navBarHeight = 0, safeMargin = 10 } = {}) =>
+  `calc(var(--safe-top) + ${navBarHeight}px + ${rpx(safeMargin)})`
