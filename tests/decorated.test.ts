@@ -2,6 +2,7 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { site } from '../sandbox/state/site'
 import { designs } from '../sandbox/designs'
 import {
+  answerRequests,
   waitForPage,
   openApp,
   see,
@@ -49,6 +50,22 @@ it.each([
     await waitForPage('/app/pages/index/index')
   },
 )
+
+it('stays on the notice if another server reports the closed site as open', async () => {
+  site.status = 0
+  let requests = 0
+  // A limit, because an endless loop would fill the memory before the test ends.
+  const maxRequests = 20
+  answerRequests('/api/site', async () => {
+    requests++
+    const isOpen = requests < maxRequests
+    return Response.json({ code: 1, data: { status: Number(isOpen) } })
+  })
+  await openApp('/app/pages/index/index')
+  await see('站点已关闭')
+  await sleep(1000)
+  expect(requests).toBeLessThan(maxRequests)
+})
 
 it('opens the developer settings from the default home page', async () => {
   await openApp('/app/pages/index/index')
