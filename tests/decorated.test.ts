@@ -1,8 +1,10 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
+import { watch } from 'vue'
 import { site } from '../sandbox/state/site'
 import { designs } from '../sandbox/designs'
 import {
   answerRequests,
+  navigateTo,
   waitForPage,
   openApp,
   see,
@@ -79,6 +81,31 @@ it('opens the page that the server configures instead of a home page', async () 
   designs.DIY_INDEX = { page: '/app/pages/index/develop' }
   await openApp('/app/pages/index/index')
   await waitForPage('/app/pages/index/develop')
+})
+
+it('stops if two pages are configured to replace each other', async () => {
+  const { DIY_INDEX, DIY_SHOP_POINT_INDEX } = designs
+  const restoreDesigns = () => Object.assign(designs, { DIY_INDEX, DIY_SHOP_POINT_INDEX })
+  onTestFinished(() => void restoreDesigns())
+  designs.DIY_INDEX = { page: '/addon/shop/pages/point/index' }
+  designs.DIY_SHOP_POINT_INDEX = { page: '/app/pages/index/index' }
+
+  await openApp('/app/pages/index/develop')
+  const { pageStack } = await import('@/platform/pages')
+  let openings = 0
+  // A limit, because an endless loop would fill the memory before the test ends.
+  const maxOpenings = 20
+  const countOpening = () => {
+    openings++
+    if (openings < maxOpenings) return
+    restoreDesigns()
+    localStorage.clear()
+  }
+  watch(pageStack, countOpening, { flush: 'sync' })
+  await navigateTo('/app/pages/index/index')
+  await sleep(500)
+  expect(openings).toBeLessThan(maxOpenings)
+  await see('页面还没有内容')
 })
 
 /** Opens a designed page with a field for the name, and a block that the app does not know. */
