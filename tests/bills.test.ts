@@ -123,6 +123,15 @@ it('finds the bill of an entered account number that is already bound', async ()
   await see('电费账单')
 })
 
+it('does not mark a company as selected if the server refuses to bind it to the account', async () => {
+  const refusal = '该户号不属于此单位'
+  refuseOnce('query_arrears', refusal)
+  await openApp('/addon/live/pages/unit/index?type=ELECTRIC&bind_id=1')
+  await tap('杭州供电公司')
+  await see(refusal)
+  expect(document.querySelector('[aria-checked=true]')).toBeNull()
+})
+
 it('keeps the entered account number when the member selects the company again', async () => {
   const company = '杭州供电公司'
   const accountNumber = '0012345678'

@@ -1,7 +1,10 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
+import { watch } from 'vue'
 import { site } from '../sandbox/state/site'
 import { designs } from '../sandbox/designs'
 import {
+  answerRequests,
+  navigateTo,
   waitForPage,
   openApp,
   see,
@@ -13,7 +16,6 @@ import {
   getLocalItem,
   tapByLabel,
   delayResponse,
-  navigateTo,
   recordRequests,
 } from './app'
 
@@ -53,6 +55,22 @@ it.each([
   },
 )
 
+it('stays on the notice if another server reports the closed site as open', async () => {
+  site.status = 0
+  let requests = 0
+  // A limit, because an endless loop would fill the memory before the test ends.
+  const maxRequests = 20
+  answerRequests('/api/site', async () => {
+    requests++
+    const isOpen = requests < maxRequests
+    return Response.json({ code: 1, data: { status: Number(isOpen) } })
+  })
+  await openApp('/app/pages/index/index')
+  await see('站点已关闭')
+  await sleep(1000)
+  expect(requests).toBeLessThan(maxRequests)
+})
+
 it('opens the developer settings from the default home page', async () => {
   await openApp('/app/pages/index/index')
   await tap('开发环境配置')
@@ -65,6 +83,31 @@ it('opens the page that the server configures instead of a home page', async () 
   designs.DIY_INDEX = { page: '/app/pages/index/develop' }
   await openApp('/app/pages/index/index')
   await waitForPage('/app/pages/index/develop')
+})
+
+it('stops if two pages are configured to replace each other', async () => {
+  const { DIY_INDEX, DIY_SHOP_POINT_INDEX } = designs
+  const restoreDesigns = () => Object.assign(designs, { DIY_INDEX, DIY_SHOP_POINT_INDEX })
+  onTestFinished(() => void restoreDesigns())
+  designs.DIY_INDEX = { page: '/addon/shop/pages/point/index' }
+  designs.DIY_SHOP_POINT_INDEX = { page: '/app/pages/index/index' }
+
+  await openApp('/app/pages/index/develop')
+  const { pageStack } = await import('@/platform/pages')
+  let openings = 0
+  // A limit, because an endless loop would fill the memory before the test ends.
+  const maxOpenings = 20
+  const countOpening = () => {
+    openings++
+    if (openings < maxOpenings) return
+    restoreDesigns()
+    localStorage.clear()
+  }
+  watch(pageStack, countOpening, { flush: 'sync' })
+  await navigateTo('/app/pages/index/index')
+  await sleep(500)
+  expect(openings).toBeLessThan(maxOpenings)
+  await see('页面还没有内容')
 })
 
 /** Opens a designed page with a field for the name, and a block that the app does not know. */

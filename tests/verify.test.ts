@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { verification } from '../sandbox/app/verify'
-import { openApp, see, tap, type, waitForPage } from './app'
+import { openApp, pressBackKey, see, tap, tapTwice, type, waitForPage, waitUntilGone } from './app'
 
 it('reports an unknown voucher code', async () => {
   await openApp('/app/pages/verify/index')
@@ -24,4 +24,15 @@ it('redeems a voucher code, and lists it in the record', async () => {
   await tap('核销其他')
   await tap('核销记录')
   await see(ticket.code)
+})
+
+it.each([
+  { path: '/app/pages/verify/index', button: '扫码核销' },
+  { path: '/addon/sow_community/components/side-menu/side-menu', button: '扫一扫' },
+])('opens one scanner although "$button" is tapped twice', async ({ path, button }) => {
+  await openApp(path)
+  await tapTwice(button)
+  await see('从相册选择')
+  await pressBackKey()
+  await waitUntilGone('从相册选择')
 })

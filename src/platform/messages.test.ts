@@ -8,6 +8,7 @@ import {
   showActionSheet,
   showLoading,
   showModal,
+  showNotice,
   showToast,
 } from './messages'
 import { interceptBack, pressBackKey } from './pages'
@@ -45,6 +46,22 @@ it('keeps the loading overlay when the time of an earlier toast is over', () => 
   showLoading('支付中')
   vi.advanceTimersByTime(toastDuration + 1)
   expect(messageState).toMatchObject({ toast: null, loading: '支付中' })
+})
+
+it('shows a message that arrives in the background for its full time after the return', () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const noticeDuration = 5000
+  showToast('库存不足')
+  showNotice('已切换账号')
+  vi.advanceTimersByTime(60_000)
+  hidden.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  vi.advanceTimersByTime(toastDuration - 1)
+  expect(messageState.toast?.title).toBe('库存不足')
+  vi.advanceTimersByTime(noticeDuration - toastDuration)
+  expect(messageState).toMatchObject({ toast: null, notice: '已切换账号' })
+  vi.advanceTimersByTime(1)
+  expect(messageState.notice).toBeNull()
 })
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)!

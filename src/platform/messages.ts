@@ -22,7 +22,25 @@ export const messageState = reactive({
   sheet: null as null | { items: string[]; answer: (index: number) => void },
 })
 
-let toastTimer: ReturnType<typeof setTimeout>
+/**
+ * Returns a function that hides a message after a given time. The time starts again when the member
+ * returns to the app, because they cannot see the message in the meantime.
+ */
+function createMessageTimer(hide: () => void) {
+  let duration = 0
+  let timer: ReturnType<typeof setTimeout>
+  function restart() {
+    clearTimeout(timer)
+    if (!document.hidden) timer = setTimeout(hide, duration)
+  }
+  document.addEventListener('visibilitychange', restart)
+  return (newDuration: number) => {
+    duration = newDuration
+    restart()
+  }
+}
+const hideToastAfter = createMessageTimer(hideToast)
+const hideNoticeAfter = createMessageTimer(() => (messageState.notice = null))
 
 /** Shows a short message. It replaces the loading overlay and any earlier toast. */
 export function showToast(
@@ -30,22 +48,18 @@ export function showToast(
   { icon = 'none', duration = 2000 }: { icon?: ToastIcon; duration?: number } = {},
 ) {
   if (!title) return
-  clearTimeout(toastTimer)
   messageState.loading = null
   messageState.toast = { title: String(title), icon }
-  toastTimer = setTimeout(() => (messageState.toast = null), duration)
+  hideToastAfter(duration)
 }
 
 /** Shows a message that the member must not miss: later toasts do not replace it. */
 export function showNotice(text: string) {
   messageState.notice = text
-  setTimeout(() => {
-    if (messageState.notice === text) messageState.notice = null
-  }, 5000)
+  hideNoticeAfter(5000)
 }
 
 export function hideToast() {
-  clearTimeout(toastTimer)
   messageState.toast = null
 }
 

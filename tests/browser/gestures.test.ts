@@ -81,6 +81,25 @@ it('opens and closes the preview of a picture by mouse click', async () => {
   await preview.waitFor({ state: 'hidden' })
 })
 
+it('opens only one preview if the picture is clicked again while the preview is loading', async () => {
+  const { laptop, pictures, preview } = await openGoodsWithMouse()
+  let loadPreview = () => {}
+  const areClicksDone = new Promise<void>(resolve => (loadPreview = resolve))
+  await laptop.route(/image-preview-.*js/, route => areClicksDone.then(() => route.continue()))
+  await pictures.click()
+  // The app ignores clicks for a second.
+  await laptop.waitForTimeout(1100)
+  await pictures.click()
+  loadPreview()
+  await preview.waitFor()
+
+  // The first step back closes the preview, the second one the page.
+  await laptop.goBack()
+  await preview.waitFor({ state: 'hidden' })
+  await laptop.goBack()
+  await laptop.getByRole('tab', { name: '图片' }).waitFor({ state: 'hidden' })
+})
+
 it('selects text by mouse', async () => {
   const { laptop } = await openGoodsWithMouse()
   const title = laptop.locator('h1').last()
