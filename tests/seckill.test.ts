@@ -7,6 +7,7 @@ import { fillShareTemplate, firstSession, percentageSold } from '@/addon/seckill
 import {
   createdOrders,
   currentPage,
+  delayResponse,
   goBack,
   loseResponseOnce,
   openApp,
@@ -313,6 +314,24 @@ it('asks before a second order also after a return to the app, and creates none 
   findOrder(orderIds.unpaid).status = closed
   returnToApp()
   await waitUntilGone('您有一笔该商品的订单尚未支付')
+})
+
+it('starts the next order with an empty form, although the member left the checkout before the response', async () => {
+  const goodsWithForm = 6
+  await openCheckout(goodsWithForm)
+  await type('最多八个字', '平安')
+  const releaseResponse = delayResponse('seckill/order/create')
+  await tap('提交订单')
+  await vi.waitFor(() => expect(createdOrders()).toHaveLength(1))
+  await goBack()
+  await waitUntilGone('待付款订单')
+  releaseResponse()
+  await see('您刚才提交的订单已生成')
+
+  await openCheckout(goodsWithForm)
+  await see('刻字内容')
+  const field = document.querySelector<HTMLInputElement>('[placeholder*=最多八个字]')!
+  expect(field.value).toBe('')
 })
 
 it('leads a member to their own unpaid order if that order blocks the purchase', async () => {
