@@ -167,12 +167,13 @@ export function useOrdering<
     }
     const isValid = await steps.validate(result)
     if (!isValid || !isStillPriced(result)) return
-    const newOrder = await createOrder(calculation.value!)
+    const latestResult = calculation.value!
+    const newOrder = await createOrder(latestResult)
     if (!newOrder) return
     // Change the URL of the page: after a reload, or if the phone has ended the app, the created
     // order opens instead of the checkout.
     setReloadUrl(page, { order_id: newOrder.order_id }, steps.orderPage)
-    await payOrder(newOrder, result)
+    await payOrder(newOrder, latestResult)
   })
 
   /**
