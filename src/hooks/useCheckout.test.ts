@@ -16,6 +16,10 @@ vi.mock('@/api/checkout')
 beforeEach(() => void vi.mocked(openPage).mockClear())
 
 const orderPage = '/addon/shop/pages/order/detail'
+const orderSettings = {
+  orderPage,
+  outcome: { label: '商品订单', checkAt: { url: '/addon/shop/pages/order/list' } },
+} as const
 const refusal = { code: 0, msg: '系统繁忙' }
 const noResponse = { errMsg: 'request:fail' }
 
@@ -46,9 +50,11 @@ it('retries an order that got no response with the same key, so that the server 
   })
   const create = vi.fn(async (_order: { order_key: string }) => ({ order_id: 1 }))
   const pay = vi.fn()
-  const checkout = runOnPage(() => useCheckout({ orderPage, pay, calculate, create }))
+  const checkout = runOnPage(() => useCheckout({ ...orderSettings, pay, calculate, create }))
   await checkout.start()
   create.mockRejectedValueOnce(noResponse)
+  const agreeToResend = true
+  vi.mocked(confirm).mockResolvedValue(agreeToResend)
   await checkout.submit()
   expect(pay).not.toHaveBeenCalled()
 
@@ -73,7 +79,7 @@ it('retries an order that got no response with the same key, so that the server 
 it('creates no order while the price is being recalculated, and then one with the new price', async () => {
   const { calls: calculations, request: calculate } = createManualRequest<OrderCalculation>()
   const create = vi.fn(async () => ({ order_id: 1 }))
-  const checkout = runOnPage(() => useCheckout({ orderPage, pay() {}, calculate, create }))
+  const checkout = runOnPage(() => useCheckout({ ...orderSettings, pay() {}, calculate, create }))
   checkout.start()
   await calculations[0].resolve(calculation('key1'))
   checkout.chooseCoupon()
@@ -88,7 +94,7 @@ it('creates no order while the price is being recalculated, and then one with th
 it('opens the created order instead of creating a second one if the member submits it again', async () => {
   const create = vi.fn(async () => ({ order_id: 1 }))
   const calculate = async () => calculation('key')
-  const checkout = runOnPage(() => useCheckout({ orderPage, pay() {}, calculate, create }))
+  const checkout = runOnPage(() => useCheckout({ ...orderSettings, pay() {}, calculate, create }))
   await checkout.start()
   await checkout.submit()
   expect(openPage).not.toHaveBeenCalled()
@@ -109,7 +115,7 @@ it.each(['while the order is created', 'while the payment opens'])(
     vi.mocked(confirm).mockResolvedValue(true)
     const checkout = runOnPage(() =>
       useCheckout({
-        orderPage,
+        ...orderSettings,
         calculate: async () => calculation('key'),
         async create() {
           if (moment === 'while the order is created') goBack()
@@ -138,7 +144,7 @@ it('makes the time picker check the chosen delivery slot again after every calcu
   vi.mocked(getOrderCreateLocal).mockResolvedValue({ code: 1, msg: '', data: localDelivery })
   const checkout = runOnPage(() =>
     useCheckout({
-      orderPage,
+      ...orderSettings,
       handover: 'always',
       pay() {},
       calculate: async () => calculation('key'),

@@ -13,11 +13,14 @@ import { check } from '@/utils/rules'
 import { useHandover } from './useHandover'
 import { useLoad } from './useLoad'
 import { useOrdering, type passedToChannel } from './useOrdering'
+import type { Outcome } from './useSubmit'
 
 /** Settings and steps in which the checkouts differ. */
 interface CheckoutSteps<Calculation, Created> {
   /** Page that shows a created order. */
   orderPage: PagePath
+  /** Name of the order, and where the member can check whether it exists. */
+  outcome: Outcome
   /**
    * Orders for which the member must enter a recipient and a delivery time: all orders ("always"),
    * or only those with physical goods ("real"). If omitted, no order requires them.
@@ -57,6 +60,7 @@ export function useCheckout<
     steps.handover ? { ...order, delivery: handover.deliveryToSend() } : order
   const ordering = useOrdering<OrderRequest, Calculation, Created>(order, {
     orderPage: steps.orderPage,
+    outcome: steps.outcome,
     priceFields: ['order_key', 'discount', 'delivery', 'impulse_buy_goods'],
     fieldsForAddress: ({ address_id, delivery }) => ({
       order_key: '',
