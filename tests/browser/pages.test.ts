@@ -134,6 +134,16 @@ it("accepts a phone number as copied from the phone's contacts or suggested by i
   await phone.waitForURL('**/login-account?mobile=13800138000*')
 })
 
+it('does not scroll away from the typed line of a long text', async () => {
+  const phone = await openSignedIn('/addon/saas_supply_chain/pages/enter/enter')
+  const address = phone.getByPlaceholder('请输入详细地址')
+  await address.fill('\n'.repeat(40))
+  await phone.keyboard.type('文三路18号')
+  const hiddenHeight = () =>
+    address.evaluate(field => field.getBoundingClientRect().bottom - innerHeight)
+  await expect.poll(hiddenHeight).toBeLessThan(10)
+})
+
 it('ignores a trailing space in a user name, but not in a password', async () => {
   const phone = await openPhone('/app/pages/auth/login?type=username')
   const password = phone.getByPlaceholder('请输入密码')
