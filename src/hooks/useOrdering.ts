@@ -55,6 +55,8 @@ interface OrderingSteps<Order, Calculation, Created> {
   /** Creates the order. No payment follows if it returns `passedToChannel`. */
   create(calculation: Calculation): Promise<Created | typeof passedToChannel>
   amountOf(calculation: Calculation): string | number
+  /** Returns the points that the order costs in addition to the amount. */
+  pointsOf?(calculation: Calculation): string | number | undefined
   /** Pays the created order. Not called for an order that costs nothing. */
   pay(created: Created, calculation: Calculation): unknown
 }
@@ -178,8 +180,10 @@ export function useOrdering<
   /** Returns whether the displayed total is up to date, and the same as in an earlier calculation. */
   function isStillPriced(earlier: Calculation): boolean {
     if (isCalculating.value || state.value === 'outdated') return false
-    const [total, earlierTotal] = [calculation.value!, earlier].map(steps.amountOf)
-    return toFen(total) === toFen(earlierTotal)
+    const current = calculation.value!
+    const isSameAmount = toFen(steps.amountOf(current)) === toFen(steps.amountOf(earlier))
+    const hasSamePoints = steps.pointsOf?.(current) === steps.pointsOf?.(earlier)
+    return isSameAmount && hasSamePoints
   }
 
   /**
