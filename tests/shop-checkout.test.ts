@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
+import { exchange } from '../sandbox/state/exchange'
 import {
   createdOrders,
   currentPage,
@@ -379,6 +380,25 @@ it('exchanges goods for points alone', async () => {
   await waitForPage(`${orderPage}?order_id=${order.order_id}`)
   expect(order.more).toMatchObject({ activity_type: 'exchange', relate_id: exchangeId })
   expect(demoMember().point).toBe(pointsBefore - 390)
+})
+
+it('creates no exchange at an old number of points if it changes while the app asks whether to submit again', async () => {
+  const [offer] = exchange.goods
+  setSessionItem('orderCreateData', { sku_data: [{ id: offer.id, num: 1 }] })
+  await openApp(exchangeCheckout)
+  refuseOnce('exchange_order/create', '服务繁忙', 504)
+  await tap('提交订单')
+  await tap('知道了')
+
+  await openApp(exchangeCheckout)
+  await tap('提交订单')
+  await see('仍要提交')
+  offer.point = 500
+  returnToApp()
+  await see('合计：500积分')
+  await tap('仍要提交')
+  await waitForPrice()
+  expect(createdOrders()).toEqual([])
 })
 
 it('exchanges goods for points and money, which no friend can pay', async () => {

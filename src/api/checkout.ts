@@ -119,6 +119,8 @@ export interface OrderCalculation {
     goods_money: string
     delivery_money: string
     order_money: string
+    /** Only for goods that are bought with points. */
+    point_sum?: number | string
     /** "real" goods are shipped or picked up. */
     has_goods_types: string[]
   }

@@ -96,6 +96,7 @@ export function useCheckout<
       return steps.create({ ...others, delivery: { ...delivery, ...address } })
     },
     amountOf: ({ basic }) => basic.order_money,
+    pointsOf: ({ basic }) => basic.point_sum,
     pay: steps.pay,
   })
   const { data: calculation, calculate } = ordering

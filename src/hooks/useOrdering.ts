@@ -52,9 +52,14 @@ interface OrderingSteps<Order, Calculation, Created> {
   onRenew?(): void
   /** Returns whether the order can be sent. If not, shows what is missing. */
   validate(calculation: Calculation): boolean | Promise<boolean>
-  /** Creates the order. No payment follows if it returns `passedToChannel`. */
+  /**
+   * Creates the order. No payment follows if it returns `passedToChannel`. Runs inside `sendOnce`: if
+   * code after the request failed, the order would count as refused although it exists.
+   */
   create(calculation: Calculation): Promise<Created | typeof passedToChannel>
   amountOf(calculation: Calculation): string | number
+  /** Returns the points that the order costs in addition to the amount. */
+  pointsOf?(calculation: Calculation): string | number | undefined
   /** Pays the created order. Not called for an order that costs nothing. */
   pay(created: Created, calculation: Calculation): unknown
 }
@@ -176,10 +181,12 @@ export function useOrdering<
   })
 
   /** Returns whether the displayed total is up to date, and the same as in an earlier calculation. */
-  function isStillPriced(earlier: Calculation): boolean {
+  function isTotalUnchanged(earlier: Calculation): boolean {
     if (isCalculating.value || state.value === 'outdated') return false
-    const [total, earlierTotal] = [calculation.value!, earlier].map(steps.amountOf)
-    return toFen(total) === toFen(earlierTotal)
+    const current = calculation.value!
+    const isSameAmount = toFen(steps.amountOf(current)) === toFen(steps.amountOf(earlier))
+    const hasSamePoints = steps.pointsOf?.(current) === steps.pointsOf?.(earlier)
+    return isSameAmount && hasSamePoints
   }
 
   /**
@@ -187,10 +194,11 @@ export function useOrdering<
    * no payment follows.
    */
   async function createOrder(submitted: Calculation): Promise<Created | undefined> {
-    const hadOpenRequest = state.value === 'sent'
+    const wasUnconfirmed = state.value === 'sent'
     async function send() {
-      // If the member left the app during a question, the price was renewed when they returned.
-      if (!isStillPriced(submitted)) throw { declined: steps.outcome.label }
+      // If the member left the app while a dialog was open, the price was renewed when they returned.
+      // Let them see a new total first. `declined` means that nothing was sent.
+      if (!isTotalUnchanged(submitted)) throw { declined: steps.outcome.label }
       state.value = 'sent'
       return steps.create(calculation.value!)
     }
@@ -204,10 +212,11 @@ export function useOrdering<
       created.value = newOrder
       return newOrder
     } catch (problem) {
-      const isUnconfirmed = hadOpenRequest || hasNoResponse(problem)
+      const isUnconfirmed = wasUnconfirmed || hasNoResponse(problem)
+      // The state is still `outdated` if the price could not be renewed while a dialog was open.
       if (state.value === 'sent' && !isUnconfirmed) state.value = 'priced'
       const isRefused = isRefusal(problem) && !isDeclined(problem)
-      if (isRefused && !hadOpenRequest) renew()
+      if (isRefused && !isUnconfirmed) renew()
       throw problem
     }
   }
