@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { memberByMobile, signIn } from '../sandbox/state/members'
-import { orders } from '../sandbox/state/orders'
+import { orders, type Order } from '../sandbox/state/orders'
 import {
   demoMember,
   getLocalItem,
@@ -46,7 +46,8 @@ it('shows the configured background picture', async () => {
 })
 
 it('counts the orders of a status up to 99', async () => {
-  const unpaidOrder = orders.list.find(({ status }) => status === '1')!
+  const isUnpaid = ({ status, trade_type }: Order) => status === '1' && trade_type === 'shop'
+  const unpaidOrder = orders.list.find(isUnpaid)!
   for (let count = 0; count < 100; count++) orders.list.push({ ...unpaidOrder })
   await openMemberTab()
   await see('99+')
