@@ -379,8 +379,8 @@ it('keeps the selected coupon if the server refuses one calculation when the mem
   const calculations = recordRequests('order_create/calculate')
   refuseOnce('order_create/calculate', '网络繁忙')
   returnToApp()
-  const withoutAndWithCoupon = 2
-  await vi.waitFor(() => expect(calculations).toHaveLength(withoutAndWithCoupon))
+  // After the refusal, the price is calculated without the coupon, and then with it again.
+  await vi.waitFor(() => expect(calculations).toHaveLength(2))
   await waitUntilPriced()
   await tap('提交订单')
   await waitForNewOrder()
@@ -403,8 +403,8 @@ it('creates no order at an old total if the price changes while the app asks whe
   returnToApp()
   await tap('仍要提交')
   await see('173.00')
-  const firstOrder = 1
-  expect(orders.list).toHaveLength(ordersBefore + firstOrder)
+  // Only the order whose response was lost exists.
+  expect(orders.list).toHaveLength(ordersBefore + 1)
 })
 
 it('selects the replacement of a used coupon if the list of coupons is already open', async () => {
