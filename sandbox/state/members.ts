@@ -87,6 +87,8 @@ export const accounts = seeded(() => ({
       point: 0,
       bind_code: '',
     }),
+    // This member has registered with a user name, and has no mobile number.
+    demoMember(1005, '', '林间散步', { username: 'lanxi_forest', planet_id: '', bind_code: '' }),
   ],
   /** IDs of cloud accounts, by mobile number. */
   cloud: { '13800138000': '91001', '13700137000': '97001' } as Record<string, string>,

@@ -9,5 +9,8 @@ export const site = seeded(() => ({
   is_pro_global: 1,
   is_reviewing: 0,
   agreement_show: 1,
+  /** Route of the request that the sandbox rejects: "GET /member/address". */
   refused: '',
+  /** Replaced fields of replies, by route and field name: "site_info[wap_url]". */
+  replies: {} as Record<string, Record<string, unknown>>,
 }))
