@@ -8,9 +8,8 @@ import { chromium } from './chromium.mjs'
 const testArguments = process.argv.slice(2)
 const isCompleteRun = testArguments.every(argument => argument.startsWith('-'))
 const steps = isCompleteRun ? [['oxfmt', '--check'], ['vue-tsc'], ['oxlint']] : []
-// The sandbox uses China's time zone, like the members' phones. The empty VITE_API_HOST selects the
-// sandbox, even if .env.local sets a server.
-const env = { ...process.env, CHROMIUM: chromium(), TZ: 'Asia/Shanghai', VITE_API_HOST: '' }
+// The empty VITE_API_HOST selects the sandbox, even if .env.local sets a server.
+const env = { ...process.env, CHROMIUM: chromium(), VITE_API_HOST: '' }
 for (const step of [...steps, ['vitest', 'run', ...testArguments]]) {
   // Windows finds npx only through a shell. On other systems, a shell would remove the quotes.
   const { status } = spawnSync('npx', ['--no-install', ...step], {
