@@ -3,6 +3,7 @@ import { createManualRequest, leavePage, runOnPage, flushPromises } from '../../
 import { messageState } from '@/platform/messages'
 import { onOutdated, onShow } from '@/platform/page'
 import { connectSession, session } from '@/request/client'
+import { useMemberStore } from '@/stores/member'
 import { setLoginBack } from '@/utils/navigation'
 import { sendOnce, useSubmit } from './useSubmit'
 
@@ -185,5 +186,30 @@ it.each([
     await run
     expect(refreshPage).toHaveBeenCalledTimes(refreshes)
     expect(logError).toHaveBeenCalledWith(expect.any(TypeError))
+  },
+)
+
+it.each([
+  { moment: 'before the response', hasResponse: true },
+  { moment: 'while a lost response is looked up', hasResponse: false },
+])(
+  'hides the outcome of a request from the next member if the sender signs out $moment',
+  async ({ hasResponse }) => {
+    runOnPage(() => ({}))
+    const member = useMemberStore()
+    member.ownerId = 1
+    const loseResponse = () => Promise.reject({ errMsg: 'request:fail' })
+    async function replyAfterSignOut() {
+      member.ownerId = 2
+      return { order_id: 1 }
+    }
+    const reply = sendOnce(hasResponse ? replyAfterSignOut : loseResponse, {
+      label: '订单',
+      checkAt: '请查看订单。',
+      findReply: replyAfterSignOut,
+      payload: {},
+    })
+    await expect(reply).rejects.toEqual({ declined: '订单' })
+    expect(messageState.modal).toBeNull()
   },
 )
