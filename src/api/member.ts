@@ -1,5 +1,4 @@
 import { requestClient, type RequestOptions } from '@/request/client'
-import { partnerClient } from '@/request/partner'
 
 export interface MemberInfo {
   member_id: number
@@ -31,17 +30,3 @@ export interface MemberInfo {
 
 export const getMember = (options?: RequestOptions) =>
   requestClient.get<MemberInfo>('member/member', {}, options)
-export const getAgreement = (key: string) =>
-  requestClient.get<{ agreement_key_name: string; content: string } | null>(`agreement/${key}`)
-
-export interface PersonalInfo {
-  mobile: string
-  planet_id: string
-  type: number
-  /** The invitation code of the member's inviter; empty if the member has not bound one. */
-  bind_code: string
-  /** The member's own invitation code. */
-  invite_code: string
-}
-export const getPersonalInfo = (options?: RequestOptions) =>
-  partnerClient.get<PersonalInfo>('/cloud/personal_info', {}, options)

@@ -1,4 +1,5 @@
-import { requestClient } from '@/request/client'
+import { requestClient, type RequestOptions } from '@/request/client'
+import { partnerClient } from '@/request/partner'
 import type { MemberInfo } from './member'
 
 export type ProfileField = 'headimg' | 'nickname' | 'back_img' | 'intro' | 'sex' | 'birthday'
@@ -22,3 +23,15 @@ export function saveProfileField<Field extends ProfileField>(
   if (field === 'intro') return updateCommunityIntro(String(value))
   return modifyMemberField(field, value)
 }
+
+export interface PersonalInfo {
+  mobile: string
+  planet_id: string
+  type: number
+  /** The invitation code of the member's inviter; empty if the member has not bound one. */
+  bind_code: string
+  /** The member's own invitation code. */
+  invite_code: string
+}
+export const getPersonalInfo = (options?: RequestOptions) =>
+  partnerClient.get<PersonalInfo>('/cloud/personal_info', {}, options)

@@ -19,15 +19,6 @@ export const partnerClient = createPartnerClient('当前网络不佳')
 /** API client for merchants and bank cards. */
 export const merchantClient = createPartnerClient('请重新登录')
 
-/** API client for the older payment service, which has a token of its own. */
-export const legacyPayClient = createApiClient({
-  baseUrl: buildSettings.APP_PELOR_URL,
-  token: () => session.legacyPayToken(),
-  header: token => ({ 'access-token': token }),
-  describeFailure: () => ({ text: '请求失败,请重试', icon: 'error' }),
-  successStatus: 0,
-})
-
 type Params = Record<string, any>
 
 /**
