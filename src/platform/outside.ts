@@ -29,8 +29,8 @@ type Opening = Promise<boolean | undefined>
 export async function openBrowser(url: string): Opening {
   const host = webAddress(url)?.host
   if (!host) return false
-  if (isPhone) return openPhoneBrowser(url)
   if (isFromInactivePage()) return
+  if (isPhone) return openPhoneBrowser(url)
   // Browsers open a new window only shortly after a tap, and Safari never does after a request. If
   // it is too late, ask the member to confirm, because the tap on the dialog allows a new window
   // again.
@@ -64,6 +64,7 @@ function openWindow(url: string): boolean {
 
 /** Opens an outside page in place of the app. A phone opens it in its browser instead. */
 export async function openInSameTab(url: string): Opening {
+  if (isFromInactivePage()) return
   if (isPhone || !isWebAddress(url)) return openBrowser(url)
   location.assign(url)
   return true
@@ -79,6 +80,7 @@ export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
   if (!scheme || unsafeSchemes.includes(scheme)) return false
   if (isWebAddress(link)) return openBrowser(link)
+  if (isFromInactivePage()) return
   if (isPhone) {
     const { AppLauncher } = await import('@capacitor/app-launcher')
     return AppLauncher.openUrl({ url: link.trim() }).then(
