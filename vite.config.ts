@@ -13,9 +13,17 @@ import { compileHint, retryableScripts } from './scripts/build/script-loading.ts
 import { vantLayer, vantStyleModules } from './scripts/build/vant-styles.ts'
 import { sandboxServer } from './scripts/sandbox-server.ts'
 
-export default defineConfig(({ mode }) => ({
+/**
+ * Pinia for production. The package's main file contains code for Vue's developer tools, which the
+ * build cannot remove.
+ */
+const productionPinia = resolve('node_modules/pinia/dist/pinia.esm-browser.prod.js')
+
+export default defineConfig(({ mode, command }) => ({
   base: mode === 'phone' ? '/' : '/wap/',
-  resolve: { alias: { '@': resolve('src') } },
+  resolve: {
+    alias: { '@': resolve('src'), ...(command === 'build' && { pinia: productionPinia }) },
+  },
   plugins: [
     // No component uses the Options API, and the app starts faster without it.
     vue({ features: { optionsAPI: false } }),

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { cards } from '../sandbox/ai-works'
 import { ai } from '../sandbox/state/ai'
 import { orders } from '../sandbox/state/orders'
+import { site } from '../sandbox/state/site'
 import {
   currentPage,
   loseResponseOnce,
@@ -135,13 +136,7 @@ it('offers to look up a package order that got no response, instead of reporting
 })
 
 it('asks for the activation fee first if the service has to be activated', async () => {
-  const server = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const response = await server(url, init)
-    if (!url.includes('zv_sora/config/getconfig')) return response
-    const { data } = await response.json()
-    return Response.json({ code: 1, msg: '', data: { ...data, need_buy_soft: '1' } })
-  })
+  site.replies = { 'GET /zv_sora/config/getconfig': { need_buy_soft: '1' } }
   await openApp('/addon/zv_sora/pages/package')
   await see('开通后可购买套餐')
   await waitUntilGone('立即充值')

@@ -3,6 +3,7 @@ import { orderNumber } from '../sandbox/basics'
 import { findGoods } from '../sandbox/state/goods'
 import { signIn } from '../sandbox/state/members'
 import { addOrder, orders, ordersOf } from '../sandbox/state/orders'
+import { site } from '../sandbox/state/site'
 import {
   delayRequest,
   demoMember,
@@ -167,11 +168,7 @@ it('tracks every parcel of an order', async () => {
 })
 
 it('offers parcel tracking even if the status of the order is a number instead of a string', async () => {
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const response = await originalFetch(...request)
-    return new Response((await response.text()).replaceAll('"status":"3"', '"status":3'))
-  })
+  site.replies = { 'GET /saas_supply_chain/order/detail': { status: Number(statuses.shipped) } }
   await openApp(`${orderPage}?order_id=${shippedOrderId}`)
   await see('确认收货')
   await see('查看物流')

@@ -228,14 +228,7 @@ it('opens and closes the sale by the clock, without a request', async () => {
 })
 
 it('does not open the sale early on a phone whose clock is fast', async () => {
-  let hasStartedOnServer = false
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const reply = await (await originalFetch(url, init)).json()
-    const isForGoods = url.includes('seckill/goods/detail')
-    if (isForGoods && !hasStartedOnServer) reply.data.seckill_time.status = notStarted
-    return Response.json(reply)
-  })
+  site.replies = { 'GET /seckill/goods/detail': { 'seckill_time[status]': notStarted } }
   // The phones of all members refresh the goods after a random delay of up to 30 seconds.
   const refreshDelay = 600
   vi.spyOn(Math, 'random').mockReturnValue(refreshDelay / 30_000)
@@ -243,7 +236,7 @@ it('does not open the sale early on a phone whose clock is fast', async () => {
   await see('未开始')
   await sleep(2.5 * refreshDelay)
   await see('未开始')
-  hasStartedOnServer = true
+  site.replies = {}
   await see('立即抢购')
 })
 

@@ -137,9 +137,9 @@ export function memberByToken(token: string): Member | undefined {
   const idInToken = Number(/^demo-(\d+)-/.exec(token)?.[1])
   return memberById(isKnown ? accounts.sessions[token] : idInToken)
 }
-/** Finds the main account of a phone number. */
+/** Finds the main account of a phone number. Finds nobody for the empty number, which some have. */
 export const memberByMobile = (mobile: string) =>
-  accounts.members.find(member => member.mobile === mobile)
+  mobile ? accounts.members.find(member => member.mobile === mobile) : undefined
 
 /** Adds a member without any balance or pay password. */
 export function addMember(mobile: string, overrides: Partial<Member> = {}): Member {

@@ -1,4 +1,5 @@
-import { address, newPhone, slowDown, slowLine } from './phone.mjs'
+import { brotliCompressSync } from 'node:zlib'
+import { address, compressedSize, newPhone, outDir, slowDown, slowLine } from './phone.mjs'
 
 /** Marks every element, so that the browser reports when it has been painted. */
 function watchPaints() {
@@ -10,7 +11,7 @@ function watchPaints() {
 }
 
 /**
- * Returns when the last part of the first screen was painted, its layout shift, and the size of the
+ * Returns when the last part of the first screen was painted, its layout shift, and the paths of the
  * scripts loaded before.
  */
 async function readFigures() {
@@ -31,7 +32,7 @@ async function readFigures() {
   return {
     time,
     shift: (await read('layout-shift')).reduce((sum, { value }) => sum + value, 0),
-    script: scripts.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
+    scripts: scripts.map(({ name }) => name.slice(name.indexOf('assets/'))),
   }
 }
 
@@ -43,7 +44,8 @@ async function visit(context, path) {
   await page.goto(address + path, { waitUntil: 'networkidle' })
   const figures = await page.evaluate(readFigures)
   await page.close()
-  return figures
+  const scriptSize = await compressedSize(outDir, figures.scripts, brotliCompressSync)
+  return { ...figures, scriptSize }
 }
 
 export default async function () {
@@ -69,6 +71,6 @@ export default async function () {
     )
   }
   console.log(
-    `Script that comes before it: ${(median(visits.first.app, 'script') / 1000).toFixed(1)} KB compressed`,
+    `Script that comes before it: ${median(visits.first.app, 'scriptSize').toFixed(1)} KB compressed`,
   )
 }

@@ -1,7 +1,5 @@
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { live, openSignedIn, outDir } from './phone.mjs'
+import { compressedSize, live, openSignedIn, outDir } from './phone.mjs'
 
 export default async function () {
   for (const path of [
@@ -14,12 +12,9 @@ export default async function () {
     page.on('request', request => files.add(request.url().match(/assets.*\.(js|css)$/)?.[0]))
     await page.goto(live + path, { waitUntil: 'networkidle' })
     files.delete(undefined)
-    const sizes = await Promise.all(
-      [...files].map(async file => gzipSync(await readFile(join(outDir, file))).length),
-    )
-    const size = Math.round(sizes.reduce((sum, one) => sum + one) / 1000)
+    const size = await compressedSize(outDir, files, gzipSync)
     console.log(
-      `${path.split('?')[0]} opened by a link: ${files.size} files, ${size} KB of script and style, gzipped`,
+      `${path.split('?')[0]} opened by a link: ${files.size} files, ${size.toFixed(1)} KB of script and style, gzipped`,
     )
     await page.context().close()
   }

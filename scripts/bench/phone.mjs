@@ -14,6 +14,7 @@ if (!process.argv.includes('--no-build'))
 export const { default: sandbox } = (
   await runnerImport('./sandbox/index.ts', { resolve: { alias: { '@': resolve('src') } } })
 ).module
+export const { compressedSize } = (await runnerImport('./scripts/bench/compressed-size.ts')).module
 const types = {
   '.html': 'text/html',
   '.js': 'text/javascript',
