@@ -406,6 +406,7 @@ async function copyLinkForFriend() {
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await startPaying('找朋友帮忙付')
   await waitForPage('/app/pages/friendspay/share?id=5001&type=supply')
+  await see('种商品')
   await tap('找朋友帮忙付')
   await tap('复制链接')
   await vi.waitFor(() => expect(copy).toHaveBeenCalled())
