@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { notices } from '../sandbox/app/site'
 import { articles } from '../sandbox/cms'
 import { goBack, waitForPage, openApp, see, waitUntilGone, tap, type, tapByLabel } from './app'
 
@@ -47,6 +48,15 @@ it('shares a link to the open article', async () => {
       `/addon/cms/pages/detail?id=${teaArticle.id}`,
     ),
   )
+})
+
+it('opens the page that an announcement links to, even without the first slash', async () => {
+  const [announcement] = notices.list
+  const page = 'addon/shop/pages/goods/rank'
+  announcement.content = `<p><a href="${page}">人气榜单</a></p>`
+  await openApp(`/addon/shop/pages/affiche/detail?id=${announcement.id}`)
+  await tap('人气榜单')
+  await waitForPage(`/${page}`)
 })
 
 it('reports a link without an article ID, and redirects to the list', async () => {

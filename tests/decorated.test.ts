@@ -22,8 +22,8 @@ import {
 } from './app'
 
 /** Returns the layout of a designed page with these blocks, as the server sends it. */
-const makeDesign = (blocks: object[]) => ({
-  value: JSON.stringify({ global: {}, value: blocks }),
+const makeDesign = (blocks: object[], global = {}) => ({
+  value: JSON.stringify({ global, value: blocks }),
 })
 const nameField = { id: 'a', componentName: 'FormInput', field: { name: '姓名' } }
 
@@ -158,6 +158,21 @@ it('marks the tab of a page whose design loads while another page is on top', as
   releaseDesign()
   const firstTab = await vi.waitUntil(() => document.querySelector('.van-tabbar-item'))
   expect(firstTab.getAttribute('aria-selected')).toBe('true')
+})
+
+it('marks the tab of the open designed page, and keeps its input when the member taps the tab', async () => {
+  const url = 'app/pages/index/diy?name=sample'
+  const firstTab = 'tabbar_list[0][value][list][0]'
+  site.replies = { 'GET /init': { [`${firstTab}[link][url]`]: url, [`${firstTab}[text]`]: '报名' } }
+  designs.sample = makeDesign([nameField], { bottomTabBar: { isShow: true } })
+  await openApp(`/${url}`)
+  await type('姓名', '岚小栖')
+  const tab = (await see('报名')).closest('.van-tabbar-item')!
+  expect(tab.getAttribute('aria-selected')).toBe('true')
+  await tap(tab)
+  // The page would have been replaced by now.
+  await sleep(50)
+  expect(document.querySelector('input')!.value).toBe('岚小栖')
 })
 
 it('opens no other page during a design preview, and every page after it', async () => {

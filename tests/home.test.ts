@@ -1,10 +1,12 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { pageConfigs } from '../sandbox/app/pages'
 import { latestVersion, notices } from '../sandbox/app/site'
+import { site } from '../sandbox/state/site'
 import type { FeatureLink } from '@/api/site'
 import { sendEarlyRequests } from '@/platform/early'
 import {
   answerRequests,
+  goBack,
   waitForPage,
   openApp,
   tapByLabel,
@@ -21,6 +23,8 @@ import {
 } from './app'
 
 const tea = '岚山高山云雾绿茶 250g'
+
+afterEach(() => vi.restoreAllMocks())
 
 const loseConnection = () => Promise.reject(new TypeError('Failed to fetch'))
 
@@ -239,7 +243,7 @@ async function openHomeWithLinks(links: Partial<FeatureLink>[]) {
   await openApp('/')
 }
 /** Values of `link_type`. */
-const [appPage, webPage, unknownType] = [1, 3, 5]
+const [appPage, noLink, webPage, unknownType] = [1, 2, 3, 5]
 
 it('shows the visible feature links by `sort`, and those without it last, by ID', async () => {
   await openHomeWithLinks([
@@ -270,6 +274,29 @@ it('explains why a feature link opens nothing', async () => {
   await see('敬请期待')
   await tap('未知类型')
   await see('链接类型错误')
+})
+
+it('opens the websites and pages of advertisements, but no link that the operator has removed', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  const [website, page] = ['https://www.example.com/sale', 'addon/shop/pages/goods/rank']
+  const links = [
+    { link_type: noLink, link_path: website },
+    { link_type: webPage, link_path: website },
+    { link_type: appPage, link_path: page },
+  ]
+  const ads = links.map(app_info => ({ pic_url: '', app_info }))
+  site.replies = { 'GET /saas_common/ad/picList': { data: ads } }
+  await openApp('/')
+  const findPicture = (name: string) =>
+    vi.waitUntil(() => document.querySelector(`[alt=${name}]`), 5000)
+  await tap(await findPicture('活动推荐3'))
+  await waitForPage(`/${page}`)
+  await goBack()
+
+  await tap(await findPicture('活动推荐1'))
+  await tap(await findPicture('活动推荐2'))
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
+  expect(openWindow).toHaveBeenCalledTimes(1)
 })
 
 it('runs no script that a feature link contains', async () => {

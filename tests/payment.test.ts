@@ -3,6 +3,7 @@ import { openAppLink } from '@/platform/outside'
 import { accounts, signIn } from '../sandbox/state/members'
 import { addOrder, orders } from '../sandbox/state/orders'
 import { paymentMethods } from '../sandbox/state/payment'
+import { site } from '../sandbox/state/site'
 import {
   currentPage,
   delayRequest,
@@ -405,6 +406,7 @@ async function copyLinkForFriend() {
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await startPaying('找朋友帮忙付')
   await waitForPage('/app/pages/friendspay/share?id=5001&type=supply')
+  await see('种商品')
   await tap('找朋友帮忙付')
   await tap('复制链接')
   await vi.waitFor(() => expect(copy).toHaveBeenCalled())
@@ -431,7 +433,8 @@ it('shows the newcomer price of an order that a friend can pay', async () => {
   await see('￥9.90')
 })
 
-it('lets a friend pay through a copied link', async () => {
+it("lets a friend pay through a copied link, even if the site's address ends with a slash", async () => {
+  site.replies = { 'GET /init': { 'site_info[wap_url]': 'https://shop.test/wap/' } }
   const order = unpaidOrder()
   const balanceAfterPayment = Number(friend().balance) - Number(order.order_money)
   await openPaymentAsFriend(await copyLinkForFriend())

@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
+import { site } from '../sandbox/state/site'
+import { endpoints } from '@/config/endpoints'
 import {
   currentPage,
   delayRequest,
@@ -15,6 +17,7 @@ import {
   tap,
   type,
   waitForPage,
+  waitUntilGone,
 } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
@@ -199,6 +202,47 @@ it('returns to the page that required the sign-in, not to the one that another m
   await type('请输入验证码', '1234')
   await tap('立即登录')
   await waitForPage(protectedPage)
+})
+
+/** Sets which sign-in methods the shop allows. */
+function allowSignIn(methods: { is_username: number; is_mobile: number }) {
+  const { is_username, is_mobile } = methods
+  const fields = { 'login_config[is_username]': is_username, 'login_config[is_mobile]': is_mobile }
+  site.replies = { 'GET /init': fields, [`GET /${endpoints.loginConfig}`]: methods }
+}
+
+it.each([
+  { shop: 'only accepts user names', is_mobile: 0 },
+  { shop: 'also accepts mobile numbers', is_mobile: 1 },
+])(
+  'signs in a member without a mobile number if the shop $shop, and returns to the page that required it',
+  async ({ is_mobile }) => {
+    allowSignIn({ is_username: 1, is_mobile })
+    const protectedPage = '/app/pages/member/level'
+    await openAsVisitor(protectedPage)
+    if (is_mobile) await tap('账号密码登录')
+    await waitForPage('/app/pages/auth/login?type=username')
+    await type('请输入账号', 'lanxi_forest')
+    await type('请输入密码', '123456')
+    await tap('我已阅读并同意')
+    await tap(document.querySelector('[data-page="app/pages/auth/login"] [type=submit]')!)
+    await waitForPage(protectedPage)
+  },
+)
+
+it('offers no password if the shop only accepts SMS codes', async () => {
+  allowSignIn({ is_username: 0, is_mobile: 1 })
+  await openAsVisitor(numberPage)
+  await submitNumber(demoMobile)
+  await see('获取验证码')
+  await waitUntilGone('密码登录')
+})
+
+it('opens the home page if the shop allows no sign-in', async () => {
+  allowSignIn({ is_username: 0, is_mobile: 0 })
+  await openAsVisitor('/app/pages/member/level')
+  await see('商家未开启普通账号登录')
+  await waitForPage('/app/pages/index/index')
 })
 
 const signInBeforeReset = `${passwordPage}?mobile=${demoMobile}&cloud_exists=true`

@@ -34,6 +34,13 @@ export const mobileRules = (mobile: string): Rule[] => [
   [isMobile(mobile), '请输入正确的手机号'],
 ]
 
+/**
+ * Returns the sign-in page for members with a mobile number: the one with a password, unless the
+ * shop only accepts SMS codes.
+ */
+export const mobileSignInPage = () =>
+  useConfigStore().allowsUsername ? '/app/pages/auth/login-account' : '/app/pages/auth/login-sms'
+
 const signInMethods = ['username', 'mobile'] as const
 /** Sign-in method: "username" with a password, "mobile" with an SMS code. */
 export type SignInMethod = (typeof signInMethods)[number]

@@ -2,13 +2,13 @@ import { defineStore } from 'pinia'
 import type { LoginConfig, TabbarDesign } from '@/api/site'
 import { getStorage, setStorage } from '@/platform/storage'
 
+/** Sign-in settings until the server's have loaded: both methods, with consent to the terms. */
 const defaultLogin: LoginConfig = {
-  is_username: 0,
-  is_mobile: 0,
+  is_username: 1,
+  is_mobile: 1,
   is_auth_register: 0,
   is_force_access_user_info: 0,
   is_bind_mobile: 0,
-  // Require consent to the terms until the server's sign-in settings have loaded.
   agreement_show: 1,
   wechat_error: '',
   bg_url: '',
