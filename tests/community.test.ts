@@ -18,6 +18,8 @@ import {
   tapByLabel,
   delayRequest,
   recordRequests,
+  returnToApp,
+  sleep,
 } from './app'
 
 const area = '/addon/sow_community/pages'
@@ -288,6 +290,16 @@ it('reports a profile that does not exist, and opens the community instead', asy
   await openApp(`${area}/member?member_id=${unknownMemberId}`)
   await see('该会员不存在')
   await waitForPage(home)
+})
+
+it('stays on a profile if the server refuses to load it again when the member returns', async () => {
+  const refusal = '系统繁忙'
+  await openApp(otherProfile)
+  await see('星球号')
+  refuseOnce('sow_community/member?', refusal)
+  returnToApp()
+  await sleep(100)
+  expect(document.body.textContent).not.toContain(refusal)
 })
 
 const listOfFollowed = `${area}/follow?status=follow&member_id=${demoMemberId}`

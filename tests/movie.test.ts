@@ -306,6 +306,10 @@ it('leads from the hall of a showing to its unpaid order, until the order is pai
   await openHall('1-1')
   const seatInOrder = await findSeat('1排1座')
   expect(seatInOrder.disabled).toBe(true)
+  // The order is still offered if the member's orders cannot be loaded after a return.
+  refuseOnce('cps/order_list', '系统繁忙')
+  returnToApp()
+  await sleep(100)
   await tap('去支付')
   await waitForPage(checkstand)
   await payFromBalance()

@@ -253,6 +253,15 @@ it('delivers at a booked time if immediate delivery is impossible', async () => 
   })
 })
 
+it('still offers the booked delivery time if the server refuses the delivery hours when the member returns', async () => {
+  await openLocalDelivery()
+  await selectDeliveryTime()
+  refuseOnce('order_create/local', '系统繁忙')
+  returnToApp()
+  await sleep(100)
+  await see('预约配送')
+})
+
 it('shows a message if the booked delivery time is no longer offered when the member returns', async () => {
   await openLocalDelivery()
   await selectDeliveryTime()

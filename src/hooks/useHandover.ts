@@ -32,8 +32,9 @@ export function useHandover(
   async function loadHours() {
     if (!settingsRequest) settingsRequest = getOrderCreateLocal()
     try {
-      const { data } = await settingsRequest
-      localSettings.value = data
+      const { data, refused } = await settingsRequest
+      // Keep known hours after a refusal, because the member may have selected a time.
+      if (!refused || !localSettings.value) localSettings.value = data
     } catch {
       // Without the hours the member can still order: the server checks the delivery time itself.
       forgetHours()

@@ -39,6 +39,11 @@ function createMessageTimer(hide: () => void) {
 }
 const hideToastAfter = createMessageTimer(hideToast)
 const hideNoticeAfter = createMessageTimer(() => (messageState.notice = null))
+// Hide the toast when the member leaves the app. Phones stop timers in the background, so the toast
+// would still be there on return.
+document.addEventListener('visibilitychange', () => {
+  if (document.hidden) hideToast()
+})
 
 /** Shows a short message. It replaces the loading overlay and any earlier toast. */
 export function showToast(

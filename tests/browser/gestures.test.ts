@@ -70,6 +70,18 @@ it('shows another picture of goods when a mouse drags the current one, but opens
   expect(await preview.count()).toBe(0)
 })
 
+it('still shows the first picture of goods if the window changes after a whole round', async () => {
+  const { laptop, pictures } = await openGoodsWithMouse()
+  const readIndex = () => pictures.getByText(/^\d\/\d$/).textContent()
+  const firstIndex = await readIndex()
+  do await drag(pictures, { right: -300 })
+  while ((await readIndex()) !== firstIndex)
+  await laptop.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
+  await laptop.setViewportSize({ width: 1000, height: 720 })
+  await laptop.waitForTimeout(100)
+  expect(await readIndex()).toBe(firstIndex)
+})
+
 it('opens and closes the preview of a picture by mouse click', async () => {
   const { laptop, pictures, preview } = await openGoodsWithMouse()
   await pictures.click()
