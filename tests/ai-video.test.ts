@@ -3,9 +3,11 @@ import { ai } from '../sandbox/state/ai'
 import {
   goBack,
   loseResponseOnce,
+  replyOnce,
   setLocalItem,
   waitForPage,
   openApp,
+  recordRequests,
   refuseOnce,
   see,
   waitUntilGone,
@@ -352,6 +354,33 @@ it('pays for a video with a free use, before vouchers and points', async () => {
   expect(ai.freeUses[member_id]).toBe(freeUsesBefore - 1)
   expect(demoMember()).toMatchObject({ point, voucher })
 })
+
+it.each([
+  {
+    page: 'create',
+    list: 'getdurationlist',
+    options: [{ name: '8秒', value: 8 }],
+    button: '立即生成',
+    ordered: { duration: 8 },
+  },
+  {
+    page: 'video/index',
+    list: 'getvideoproportionlist',
+    options: [{ label: '方形', value: '1:1' }],
+    button: '点击生成',
+    ordered: { aspectRatio: '1:1' },
+  },
+])(
+  'orders $ordered if the server offers nothing else',
+  async ({ page, list, options, button, ordered }) => {
+    replyOnce(list, { code: 1, data: options })
+    await openApp(`/addon/zv_sora/pages/${page}`)
+    await type('请输入描述', '海边日出')
+    const requests = recordRequests('sora/create')
+    await tapButton(button)
+    await vi.waitFor(() => expect(requests).toMatchObject([{ data: ordered }]))
+  },
+)
 
 it('keeps the video length that a visitor chose before signing in', async () => {
   await openApp('/addon/zv_sora/pages/video/index', { signedIn: false })

@@ -70,6 +70,16 @@ it('withdraws the money of the selected orders, and lists these orders in the wi
   await see('乙')
 })
 
+it('shows the first payment type that the server offers, and withdraws its money', async () => {
+  const cardOrder = ordersPaidBy(paymentTypes.card)[0]
+  cardOrder.nickname = '甲'
+  replyOnce('draw/getPayType', { code: 1, data: [{ id_key: paymentTypes.card, name: '银行卡' }] })
+  await openApp('/addon/merchant/pages/caiwudingdan/caiwudingdan')
+  await see('甲')
+  await tap('申请提款')
+  await waitForPage(`${withdrawalPage}?typeValue=${paymentTypes.card}`)
+})
+
 it('no longer offers withdrawn orders, even if their list fails to reload', async () => {
   ordersPaidBy(paymentTypes.wechat)[0].nickname = '甲'
   await openApp(`${withdrawalPage}?typeValue=${paymentTypes.wechat}`)

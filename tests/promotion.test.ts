@@ -101,10 +101,12 @@ it('stores the first settings of an approved tool, which must include the number
   })
 })
 
-it('fills the form with the saved settings, not with the defaults', async () => {
+it('fills the form with the saved settings, but without a platform that was removed since', async () => {
   // By default, the tool is off, and all three platforms are selected.
   const savedSettings = { is_open: 1, push_type: 2, everyone_times: 2, push_platform: '1,2' }
-  Object.assign(findDemoPromotion(), savedSettings)
+  const removedPlatform = 9
+  const push_platform = `1,2,${removedPlatform}`
+  Object.assign(findDemoPromotion(), savedSettings, { push_platform })
   await openApp(page('account'))
   await tap('保存设置')
   await see('设置成功')

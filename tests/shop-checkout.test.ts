@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { formRecords } from '../sandbox/app/diy'
 import { localDelivery } from '../sandbox/state/checkout'
 import { exchange } from '../sandbox/state/exchange'
+import { site } from '../sandbox/state/site'
 import {
   createdOrders,
   currentPage,
@@ -89,6 +90,17 @@ it.each([
   await tap('提交订单')
   await see(message)
   expect(createdOrders()).toEqual([])
+})
+
+it('sells virtual goods for pickup, which requires a time', async () => {
+  const virtualGoods = { 'basic[has_goods_types]': ['virtual'] }
+  site.replies = { 'GET /shop/order_create/calculate': virtualGoods }
+  await openCheckout(skus.plain, { isPickup: true })
+  await see('岚栖优选·文三路店')
+  await selectPickupTime()
+  await waitForPrice()
+  await tap('提交订单')
+  expect(await findCreatedOrder()).toMatchObject({ more: { delivery_type: 'store' } })
 })
 
 it('calculates the price once after two quick taps, and disables the submission until then', async () => {
