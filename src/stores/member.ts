@@ -58,6 +58,8 @@ function storeMember(info: MemberInfo) {
 
 /** Request for the member's record. The parts of a page, which are shown together, share one. */
 let sharedRequest: Promise<ApiReply<MemberInfo> | undefined> | undefined
+/** Time at which the displayed record was requested. An older record must not replace it. */
+let displayedTime = 0
 
 export const useMemberStore = defineStore('member', {
   state: () => ({
@@ -106,11 +108,14 @@ export const useMemberStore = defineStore('member', {
         // A later call sends its own request, because the record may have changed since.
         setTimeout(() => (sharedRequest = undefined))
       }
+      const time = performance.now()
       const reply = await sharedRequest
       sharedRequest = undefined
       // The member has signed out, or another one has signed in, since the request: ignore the
       // record.
       if (!reply || token !== this.token) return
+      if (time < displayedTime) return callback?.()
+      displayedTime = time
       const info = reply.data
       this.info = info
       this.ownerId = Number(info.member_id)

@@ -275,9 +275,10 @@ it('requests the member record once for all parts of a page, and again after a c
   const { member } = await signInDemoMember()
   const nextTask = () => new Promise(resolve => setTimeout(resolve, 5))
   await nextTask()
-  let releaseResponses = () => {}
+  const originalFetch = fetch
+  let releaseResponse = () => {}
   const isReleased = new Promise<void>(resolve => {
-    releaseResponses = resolve
+    releaseResponse = resolve
   })
   const request = vi.fn(async (url: string, init: RequestInit) => {
     const response = await sandbox.request(url, init)
@@ -292,12 +293,16 @@ it('requests the member record once for all parts of a page, and again after a c
   await nextTask()
   expect(request).toHaveBeenCalledOnce()
 
+  vi.stubGlobal('fetch', originalFetch)
   accounts.members[0].nickname = '小栖'
-  const afterChange = member.getMemberInfo()
-  releaseResponses()
-  await Promise.all([firstPart, secondPart, afterChange])
+  await member.getMemberInfo()
   expect(member.info?.nickname).toBe('小栖')
+
+  // The earlier response arrives last.
+  releaseResponse()
+  await Promise.all([firstPart, secondPart])
   expect(onLoaded).toHaveBeenCalledTimes(2)
+  expect(member.info?.nickname).toBe('小栖')
 })
 
 /** Opens a page with a token in its query. Returns whether the token is in use. */
