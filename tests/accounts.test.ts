@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { planetCodes } from '../sandbox/app/sign-in'
-import { accounts, memberById, memberByMobile } from '../sandbox/state/members'
+import { accounts, memberById, memberByMobile, signIn } from '../sandbox/state/members'
 import { endpoints } from '@/config/endpoints'
 import {
   answerRequests,
@@ -13,12 +13,14 @@ import {
   openApp,
   refuseOnce,
   see,
+  sleep,
   waitUntilGone,
   requestSmsCode,
   tap,
   type,
   getLocalItem,
   delayRequest,
+  delayResponse,
   demoMember,
   openAppAs,
   tapByLabel,
@@ -276,6 +278,26 @@ it('changes neither the member nor their data if the authorisation code of a hos
   await see('授权码无效或已使用')
   expect(storedSession().memberId).toBe(demoMemberId)
   expect(getLocalItem('pid')).toBe(ownInviter)
+})
+
+it('ignores responses for the former member once the next one has signed in', async () => {
+  const releaseCart = delayResponse('cart/list')
+  const releaseProfile = delayResponse('personal_info')
+  await openApp(settingsPage)
+  await see('退出登录')
+  const { useCartStore } = await import('@/stores/cart')
+  const { useMemberStore } = await import('@/stores/member')
+  const { completeSignIn } = await import('@/stores/signIn')
+  useCartStore().getList()
+  const { memberId, phone } = otherMember
+  await completeSignIn({ token: signIn(memberById(memberId)!), mobile: phone })
+  await vi.waitUntil(() => useMemberStore().info)
+
+  releaseCart()
+  releaseProfile()
+  await sleep(50)
+  expect(useMemberStore().info).toMatchObject({ member_id: memberId, planet_id: '' })
+  expect(useCartStore().cartList).toEqual([])
 })
 
 it('signs out on demand', async () => {

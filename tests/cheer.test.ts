@@ -4,6 +4,7 @@ import { orderNumber } from '../sandbox/basics'
 import { payCodeStatuses } from '../sandbox/cheer'
 import {
   currentPage,
+  delayResponse,
   loseResponseOnce,
   createdOrders,
   waitForPage,
@@ -381,6 +382,19 @@ it.each([
     )
   },
 )
+
+it('does not ask for the verification of a name on another page, if the member has left business travel', async () => {
+  await openAppAs(unverifiedMember, page('entrance'))
+  const releaseRefusal = delayResponse('xAccess')
+  const accessRequests = recordRequests('xAccess')
+  await navigateTo(businessTravelPage)
+  await enterBusinessTravel()
+  await vi.waitUntil(() => accessRequests.length)
+  await goBack()
+  releaseRefusal()
+  await sleep(50)
+  expect(document.body.textContent).not.toContain('去实名')
+})
 
 it("renews a member's access to business travel after a return from another page", async () => {
   const hasVerifiedName = '1'

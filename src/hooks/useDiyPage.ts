@@ -1,11 +1,23 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { getDiyInfo, type DiyGlobal, type DiyItem, type DiyLayout, type DiyPage } from '@/api/diy'
+import {
+  dropCachedLayouts,
+  getDiyInfo,
+  type DiyGlobal,
+  type DiyItem,
+  type DiyLayout,
+  type DiyPage,
+} from '@/api/diy'
 import * as pageEvents from '@/platform/page'
 import { topPage } from '@/platform/pages'
 import { useDiyStore } from '@/stores/diy'
+import { onSessionEnd } from '@/stores/member'
 import { resolveImageUrl } from '@/utils/address'
 import { background, layoutSize } from '@/utils/diy'
+import { useLatest } from './useLatest'
 import { logBug, phaseOf, type Loaded } from './useLoad'
+
+// The layouts may depend on the member.
+onSessionEnd(dropCachedLayouts)
 
 /** Returns the background and padding around a block. */
 function blockStyle({ margin, pageStartBgColor, pageEndBgColor, pageGradientAngle }: DiyItem) {
@@ -76,41 +88,51 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
   const failure = shallowRef<unknown>()
   const pullDownRefreshCount = ref(0)
   const page = pageEvents.usePage()
+  const latest = useLatest()
   /** `value` of the page record whose layout is displayed. */
-  let displayedValue = ''
+  let displayedValue: string | undefined = ''
 
   const data = computed<DiyLayout>(() => (diy.mode === 'decorate' ? diy : layout))
   const pageStyle = computed(() => pageBackground(data.value.global))
 
-  /** Loads and displays the layout. Returns the page record, or undefined after a failure. */
-  async function load(): Promise<DiyPage | undefined> {
+  /** Loads the page record, and prepares its layout if that differs from the displayed one. */
+  async function loadRecord() {
     const { query } = page
+    const { data: record } = await getDiyInfo({
+      id: query.id || '',
+      name: name || query.name || '',
+    })
+    // Do not render an unchanged layout again: that would discard what the member has entered.
+    const hasChanged = record && record.value !== displayedValue
+    const newLayout = hasChanged ? parseLayout(record) : undefined
+    if (newLayout) await prepare(newLayout.value)
+    return { record, newLayout }
+  }
+
+  /**
+   * Loads and displays the layout. Returns the page record, or undefined after a failure and if a
+   * newer load has replaced this one.
+   */
+  async function load(): Promise<DiyPage | undefined> {
+    let record: DiyPage | undefined
     try {
-      const { data: record } = await getDiyInfo({
-        id: query.id || '',
-        name: name || query.name || '',
-      })
-      // Do not render an unchanged layout again: that would discard what the member has entered.
-      const hasChanged = () => record?.value !== displayedValue
-      const newLayout = record && hasChanged() ? parseLayout(record) : undefined
-      if (newLayout) {
-        await prepare(newLayout.value)
-        // Another load may have displayed the same layout meanwhile.
-        if (hasChanged()) Object.assign(layout, newLayout)
-      }
+      const loaded = await latest(loadRecord())
+      if (!loaded) return
+      record = loaded.record
+      if (loaded.newLayout) Object.assign(layout, loaded.newLayout)
       displayedValue = record?.value
       failure.value = undefined
-      return record
     } catch (error) {
       logBug(error)
       failure.value = error ?? true
     }
+    loading.value = false
+    return record
   }
 
   async function retry() {
     loading.value = true
     await load()
-    loading.value = false
   }
   pageEvents.onRetry(() => {
     if (failure.value && !loading.value) return retry()
@@ -138,8 +160,11 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     onShow(callback?: (record: DiyPage) => void) {
       pageEvents.onShow(async () => {
         const isPreview = diy.mode === 'decorate'
-        const record = isPreview ? undefined : await load()
-        loading.value = false
+        if (isPreview) {
+          loading.value = false
+          return
+        }
+        const record = await load()
         // Skip the callback if the member has left this page: the callback may redirect the member
         // or set the share content.
         if (record && topPage() === page) callback?.(record)

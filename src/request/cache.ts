@@ -41,14 +41,18 @@ export function cacheGet<T = any>(key: string): T | null {
   return null
 }
 
+/** Number of `removeCached` calls. Shows whether a pending reply has become stale. */
+let removalCount = 0
+
 /**
  * Returns the cached reply. If there is none, or it is older than a minute, loads and caches it.
  */
 export async function loadCached<T>(key: string, load: () => Promise<T>): Promise<T> {
   const cachedReply = cacheGet<T>(key)
   if (cachedReply) return cachedReply
+  const countBefore = removalCount
   const reply = await load()
-  cacheSet(key, reply)
+  if (removalCount === countBefore) cacheSet(key, reply)
   return reply
 }
 
@@ -57,6 +61,7 @@ export async function loadCached<T>(key: string, load: () => Promise<T>): Promis
  * them stale.
  */
 export function removeCached(keyPrefix: string) {
+  removalCount++
   for (const storageKey of Object.keys(localStorage)) {
     if (storageKey.startsWith(cacheKey(keyPrefix))) localStorage.removeItem(storageKey)
   }

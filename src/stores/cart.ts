@@ -75,13 +75,14 @@ export const useCartStore = defineStore('cart', {
     },
     async readList() {
       this.isUpToDate = false
-      if (!useMemberStore().token) {
+      const { token } = useMemberStore()
+      if (!token) {
         this.cartList = []
         return
       }
       const reply = await latest(getSupplyCartList({ silent: true })).catch(() => undefined)
-      const isSignedOut = !useMemberStore().token
-      if (!reply || isSignedOut) return
+      const hasSessionEnded = token !== useMemberStore().token
+      if (!reply || hasSessionEnded) return
       this.isUpToDate = true
       this.cartList = reply.data.filter(isOnSale).map(toCartLine)
     },

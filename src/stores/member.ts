@@ -7,6 +7,7 @@ import { hideLoading, showLoading, showToast } from '@/platform/messages'
 import { forceRelaunch } from '@/platform/pages'
 import { syncTabOwner, getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { forgetCredentials, storedTokens } from '@/platform/urls'
+import type { ApiReply } from '@/request/client'
 import type { PhoneNumberEvent } from './signIn'
 
 const tokenKey = buildSettings.REQUEST_STORAGE_TOKEN_KEY as 'wapToken'
@@ -55,6 +56,11 @@ function storeMember(info: MemberInfo) {
   }
 }
 
+/** Request for the member's record. The parts of a page, which are shown together, share one. */
+let sharedRequest: Promise<ApiReply<MemberInfo> | undefined> | undefined
+/** Time at which the displayed record was requested. An older record must not replace it. */
+let displayedTime = 0
+
 export const useMemberStore = defineStore('member', {
   state: () => ({
     // Read the stored tokens only once, at the start: another window of the app may sign in
@@ -85,6 +91,8 @@ export const useMemberStore = defineStore('member', {
       this.token = token
       this.setPartnerToken(token)
       setStorage(tokenKey, token)
+      // The pending request may contain the former token.
+      sharedRequest = undefined
       return this.getMemberInfo(callback)
     },
     setPartnerToken(token: string) {
@@ -95,10 +103,19 @@ export const useMemberStore = defineStore('member', {
     async getMemberInfo(callback?: () => void) {
       const { token } = this
       if (!token) return
-      const reply = await getMember({ silent: true }).catch(() => undefined)
+      if (!sharedRequest) {
+        sharedRequest = getMember({ silent: true }).catch(() => undefined)
+        // A later call sends its own request, because the record may have changed since.
+        setTimeout(() => (sharedRequest = undefined))
+      }
+      const time = performance.now()
+      const reply = await sharedRequest
+      sharedRequest = undefined
       // The member has signed out, or another one has signed in, since the request: ignore the
       // record.
       if (!reply || token !== this.token) return
+      if (time < displayedTime) return callback?.()
+      displayedTime = time
       const info = reply.data
       this.info = info
       this.ownerId = Number(info.member_id)

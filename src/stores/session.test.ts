@@ -271,6 +271,40 @@ it('ignores a member record that was requested for an earlier sign-in', async ()
   expect(member.info?.member_id).toBe(otherMember.id)
 })
 
+it('requests the member record once for all parts of a page, and again after a change', async () => {
+  const { member } = await signInDemoMember()
+  const nextTask = () => new Promise(resolve => setTimeout(resolve, 5))
+  await nextTask()
+  const originalFetch = fetch
+  let releaseResponse = () => {}
+  const isReleased = new Promise<void>(resolve => {
+    releaseResponse = resolve
+  })
+  const request = vi.fn(async (url: string, init: RequestInit) => {
+    const response = await sandbox.request(url, init)
+    await isReleased
+    return response
+  })
+  vi.stubGlobal('fetch', request)
+  const onLoaded = vi.fn()
+  const firstPart = member.getMemberInfo(onLoaded)
+  await Promise.resolve()
+  const secondPart = member.getMemberInfo(onLoaded)
+  await nextTask()
+  expect(request).toHaveBeenCalledOnce()
+
+  vi.stubGlobal('fetch', originalFetch)
+  accounts.members[0].nickname = '小栖'
+  await member.getMemberInfo()
+  expect(member.info?.nickname).toBe('小栖')
+
+  // The earlier response arrives last.
+  releaseResponse()
+  await Promise.all([firstPart, secondPart])
+  expect(onLoaded).toHaveBeenCalledTimes(2)
+  expect(member.info?.nickname).toBe('小栖')
+})
+
 /** Opens a page with a token in its query. Returns whether the token is in use. */
 function openLink(token: string, options: { signIn?: boolean } = {}) {
   pageStack.value = [{ url: '/', query: { token }, meta: {} } as unknown as Page]
