@@ -245,6 +245,10 @@ export function useOrdering<
     phase: computed(() => phaseOf(calculation.value, isCalculating.value, failure.value)),
     failureMessage: computed(() => failureMessageOf(failure.value)),
     retry: () => calculate(),
+    /** Whether the price can be calculated again without the risk of a second order. */
+    canRetry: computed(
+      () => !isCalculating.value && (state.value === 'outdated' || state.value === 'priced'),
+    ),
     /** Starts the checkout with the goods that the member chose on the previous page. */
     start: (purchase?: Partial<Order>) => calculate({ ...purchase, ...takeSavedAddress() }),
     calculate,
