@@ -305,7 +305,10 @@ it('shows another delivery method if the shop no longer offers the selected one 
   await waitForPrice()
   const onlyExpress = { express: { key: 'express', name: '物流配送' } }
   site.replies = {
-    'GET /shop/order_create/calculate': { 'delivery[delivery_type_list]': onlyExpress },
+    'GET /shop/order_create/calculate': {
+      'delivery[delivery_type]': 'express',
+      'delivery[delivery_type_list]': onlyExpress,
+    },
   }
   returnToApp()
   await see('原配送方式已不可选，已改为物流配送')
