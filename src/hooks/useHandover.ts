@@ -30,15 +30,14 @@ export function useHandover(
    * call load them again. A shop without such hours delivers immediately.
    */
   async function loadHours() {
-    if (!settingsRequest) settingsRequest = getOrderCreateLocal()
-    try {
-      const { data, refused } = await settingsRequest
-      // Keep known hours after a refusal, because the member may have selected a time.
-      if (!refused || !localSettings.value) localSettings.value = data
-    } catch {
-      // Without the hours the member can still order: the server checks the delivery time itself.
-      forgetHours()
-    }
+    settingsRequest ??= getOrderCreateLocal()
+    const request = settingsRequest
+    const reply = await request.catch(() => undefined)
+    const isStale = request !== settingsRequest
+    if (isStale) return
+    // Without the hours the member can still order: the server checks the delivery time itself.
+    if (!reply || reply.refused) forgetHours()
+    else localSettings.value = reply.data
   }
   function forgetHours() {
     settingsRequest = undefined

@@ -18,7 +18,10 @@ import { openPage, setLoginBack, type OpenPage } from '@/utils/navigation'
 /** The last successful `sendOnce` of each page, and its time. */
 const lastSuccess = new WeakMap<Page, { outcome: Outcome; time: number }>()
 
-/** Whether nothing was sent, e.g. because the member declined or the phone is offline. */
+/**
+ * Whether nothing was sent, e.g. because the member declined or the phone is offline. Also true if
+ * the member has signed out since they sent the request.
+ */
 export const isDeclined = (failure: unknown) =>
   !!(failure as { declined?: string } | undefined)?.declined
 
