@@ -103,6 +103,19 @@ it('sells virtual goods for pickup, which requires a time', async () => {
   expect(await findCreatedOrder()).toMatchObject({ more: { delivery_type: 'store' } })
 })
 
+it('sells virtual goods with a local delivery, which has a time', async () => {
+  site.replies = {
+    'GET /shop/order_create/calculate': {
+      'basic[has_goods_types]': ['virtual'],
+      'delivery[delivery_type]': 'local_delivery',
+    },
+  }
+  await openCheckout(skus.plain)
+  await waitForPrice()
+  await tap('提交订单')
+  expect(await findCreatedOrder()).toMatchObject({ more: { delivery_type: 'local_delivery' } })
+})
+
 it('calculates the price once after two quick taps, and disables the submission until then', async () => {
   await openCheckout(skus.plain)
   await waitForPrice()

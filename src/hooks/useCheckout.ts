@@ -105,6 +105,13 @@ export function useCheckout<
       order.delivery.delivery_type ||= delivery.delivery_type
       replaceMissingDelivery(delivery)
     },
+    termsOf: ({ basic, delivery }) => [
+      basic.order_money,
+      basic.point_sum,
+      delivery.take_address,
+      order.delivery,
+      order.discount,
+    ],
     async validate(result) {
       if (!validateDelivery(result)) return false
       return steps.validateForms ? steps.validateForms() : true
@@ -182,13 +189,9 @@ export function useCheckout<
   }
 
   function chooseAddress(address: ChosenAddress) {
-    const { address_id, delivery } = address
-    const isCurrent =
-      address_id === calculation.value?.delivery.take_address?.id &&
-      delivery === order.delivery.delivery_type
-    if (!isCurrent || ordering.isCalculating.value) return ordering.chooseAddress(address)
-    // Keep the address even if another one becomes the default.
-    order.delivery.take_address_id = address_id
+    const isCurrent = address.address_id === calculation.value?.delivery.take_address?.id
+    if (isCurrent && !ordering.isCalculating.value) return
+    return ordering.chooseAddress(address)
   }
 
   /** Returns whether address, store and times are selected. Otherwise shows what is missing. */
