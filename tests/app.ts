@@ -6,7 +6,7 @@ import { orders } from '../sandbox/state/orders'
 
 let runningApp: App | undefined
 /** Long timeout, because the app is compiled when a test run opens its first page. */
-const waitOptions = { timeout: 12000, interval: 20 }
+const waitOptions = { timeout: 20000, interval: 20 }
 
 /**
  * Unmounts the app, which stops the timers of its pages. Also empties the page stack, so that code
