@@ -287,7 +287,7 @@ it('explains why a feature link opens nothing', async () => {
 it('opens the pages, websites and phone numbers of advertisements, but no link that the operator has removed', async () => {
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
   const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
-  const website = 'https://www.example.com/sale'
+  const website = 'www.example.com/sale'
   const [siteUrl, page] = ['https://shop.test/wap', '/addon/shop/pages/goods/rank']
   const links = [
     { link_type: noLink, link_path: website },
@@ -311,7 +311,7 @@ it('opens the pages, websites and phone numbers of advertisements, but no link t
   await tap(await findPicture('活动推荐2'))
   await tap(await findPicture('活动推荐4'))
   await vi.waitFor(() => expect(call).toHaveBeenCalledWith('tel:4008001234'))
-  expect(openWindow).toHaveBeenCalledTimes(1)
+  expect(openWindow.mock.calls.map(([url]) => url)).toEqual([`https://${website}`])
 })
 
 it('runs no script that a feature link contains', async () => {

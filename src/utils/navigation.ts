@@ -175,10 +175,11 @@ export async function openAddress(address: string, mode?: OpenPage['mode']) {
   if (!address) return false
   // Operators also copy the full address of a page from their browser.
   const siteUrl = useSystemStore().site?.wap_url ?? ''
-  const path = toPagePath(address.startsWith(siteUrl) ? address.slice(siteUrl.length) : address)
-  if (isPagePath(path)) return openPage({ url: path, mode })
+  const path = address.startsWith(siteUrl) ? address.slice(siteUrl.length) : address
+  if (await openPage({ url: toPagePath(path), mode })) return true
   const { openAppLink } = await import('@/platform/outside')
-  return openAppLink(address)
+  // Some addresses lack "https:" or "https://".
+  return openAppLink(address.replace(/^\s*(\/\/|(?=www\.))/, 'https://'))
 }
 
 const pageLink = 1
