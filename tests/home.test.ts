@@ -284,27 +284,34 @@ it('explains why a feature link opens nothing', async () => {
   await see('链接类型错误')
 })
 
-it('opens the websites and pages of advertisements, but no link that the operator has removed', async () => {
+it('opens the pages, websites and phone numbers of advertisements, but no link that the operator has removed', async () => {
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
-  const [website, page] = ['https://www.example.com/sale', 'addon/shop/pages/goods/rank']
+  const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
+  const website = 'www.example.com/sale'
+  const [siteUrl, page] = ['https://shop.test/wap', '/addon/shop/pages/goods/rank']
   const links = [
     { link_type: noLink, link_path: website },
     { link_type: webPage, link_path: website },
-    { link_type: appPage, link_path: page },
+    { link_type: appPage, link_path: siteUrl + page },
+    { link_type: appPage, link_path: 'tel:4008001234' },
   ]
   const ads = links.map(app_info => ({ pic_url: '', app_info }))
-  site.replies = { 'GET /saas_common/ad/picList': { data: ads } }
+  site.replies = {
+    'GET /init': { 'site_info[wap_url]': siteUrl },
+    'GET /saas_common/ad/picList': { data: ads },
+  }
   await openApp('/')
   const findPicture = (name: string) =>
     vi.waitUntil(() => document.querySelector(`[alt=${name}]`), 5000)
   await tap(await findPicture('活动推荐3'))
-  await waitForPage(`/${page}`)
+  await waitForPage(page)
   await goBack()
 
   await tap(await findPicture('活动推荐1'))
   await tap(await findPicture('活动推荐2'))
-  await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
-  expect(openWindow).toHaveBeenCalledTimes(1)
+  await tap(await findPicture('活动推荐4'))
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith('tel:4008001234'))
+  expect(openWindow.mock.calls.map(([url]) => url)).toEqual([`https://${website}`])
 })
 
 it('runs no script that a feature link contains', async () => {

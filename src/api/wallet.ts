@@ -139,8 +139,9 @@ export interface CashOutConfig {
   /** Minimum withdrawal. */
   min: string | number
   /** Fee in percent. */
-  rate: string | number
-  transfer_type: string[]
+  rate?: string | number
+  /** Kinds of accounts that the shop transfers money to. */
+  transfer_type?: string[]
 }
 export const getCashOutConfig = () => requestClient.get<CashOutConfig>('member/cash_out/config')
 

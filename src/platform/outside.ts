@@ -27,16 +27,17 @@ type Opening = Promise<boolean | undefined>
 
 /** Opens an address outside of the app: in the phone's browser, or in a new tab. */
 export async function openBrowser(url: string): Opening {
-  const host = webAddress(url)?.host
-  if (!host) return false
+  const address = webAddress(url)
+  if (!address) return false
   if (isFromInactivePage()) return
-  if (isPhone) return openPhoneBrowser(url)
+  // `href` is encoded. Before iOS 17, iPhones reject addresses with spaces or Chinese characters.
+  if (isPhone) return openPhoneBrowser(address.href)
   // Browsers open a new window only shortly after a tap, and Safari never does after a request. If
   // it is too late, ask the member to confirm, because the tap on the dialog allows a new window
   // again.
   const mayOpenWindow = navigator.userActivation?.isActive !== false
   if (mayOpenWindow && openWindow(url)) return true
-  const isConfirmed = await confirm(`打开 ${host}？`)
+  const isConfirmed = await confirm(`打开 ${address.host}？`)
   if (!isConfirmed) return
   // The web views of some other apps cannot open windows at all: replace this app's page instead.
   return openWindow(url) || openInSameTab(url)
