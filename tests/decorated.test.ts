@@ -4,6 +4,7 @@ import { site } from '../sandbox/state/site'
 import { designs } from '../sandbox/designs'
 import {
   answerRequests,
+  loseResponseOnce,
   navigateTo,
   waitForPage,
   openApp,
@@ -84,6 +85,13 @@ it('opens the page that the server configures instead of a home page', async () 
   onTestFinished(() => void (designs.DIY_INDEX = defaultHome))
   designs.DIY_INDEX = { page: '/app/pages/index/develop' }
   await openApp('/app/pages/index/index')
+  await waitForPage('/app/pages/index/develop')
+
+  // Also if the member has to load the home page again.
+  localStorage.clear()
+  loseResponseOnce('diy/diy', 'GET')
+  await openApp('/app/pages/index/index')
+  await tap('重试')
   await waitForPage('/app/pages/index/develop')
 })
 

@@ -3,6 +3,7 @@ import { dateInDays } from '../sandbox/basics'
 import { coupons } from '../sandbox/state/coupons'
 import {
   delayRequest,
+  delayResponse,
   demoMember,
   getLocalItem,
   goBack,
@@ -11,6 +12,7 @@ import {
   recordRequests,
   scrollToEnd,
   see,
+  sleep,
   tap,
   type,
   waitForPage,
@@ -38,6 +40,23 @@ it('saves a new name at once, but no blank one', async () => {
   await waitUntilGone('修改名字')
   await see('小栖')
   expect(member.nickname).toBe('小栖')
+})
+
+it('keeps a new name if an older member record arrives later', async () => {
+  await openApp(profile)
+  await see('岚小栖')
+  const { useMemberStore } = await import('@/stores/member')
+  const releaseRecords = delayResponse('member/member')
+  const olderRecord = useMemberStore().getMemberInfo()
+  // Calls in the same task share their request.
+  await sleep(5)
+  await tap('岚小栖')
+  await type('请输入名字', '小栖')
+  await tap('确定')
+  await see('保存成功')
+  releaseRecords()
+  await olderRecord
+  await vi.waitFor(() => expect(useMemberStore().info?.nickname).toBe('小栖'))
 })
 
 it('saves the selected sex and birthday at once', async () => {

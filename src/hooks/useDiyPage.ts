@@ -130,9 +130,16 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     return record
   }
 
+  let onLoaded: ((record: DiyPage) => void) | undefined
+  async function loadAndReport() {
+    const record = await load()
+    // Skip the callback if the member has left this page: the callback may redirect the member or
+    // set the share content.
+    if (record && topPage() === page) onLoaded?.(record)
+  }
   async function retry() {
     loading.value = true
-    await load()
+    await loadAndReport()
   }
   pageEvents.onRetry(() => {
     if (failure.value && !loading.value) return retry()
@@ -156,18 +163,13 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     pullDownRefreshCount,
     getLoading: () => loading.value,
     setLoading: (value: boolean) => (loading.value = value),
-    /** Loads the layout each time the page shows, then passes the page record to `callback`. */
+    /** Loads the layout each time the page shows. Each load passes the page record to `callback`. */
     onShow(callback?: (record: DiyPage) => void) {
-      pageEvents.onShow(async () => {
+      onLoaded = callback
+      pageEvents.onShow(() => {
         const isPreview = diy.mode === 'decorate'
-        if (isPreview) {
-          loading.value = false
-          return
-        }
-        const record = await load()
-        // Skip the callback if the member has left this page: the callback may redirect the member
-        // or set the share content.
-        if (record && topPage() === page) callback?.(record)
+        if (isPreview) loading.value = false
+        else loadAndReport()
       })
     },
     onPageScroll() {
