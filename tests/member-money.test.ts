@@ -136,6 +136,12 @@ it('offers to withdraw from the balance, even if the default payout account fail
   await see(bankCard)
 })
 
+it('shows no fee for a withdrawal if the shop has not set one', async () => {
+  site.replies = { 'GET /member/cash_out/config': { rate: undefined } }
+  await openApp(withdrawalForm)
+  await see('手续费为0%')
+})
+
 it('removes a deleted payout account from all pages, even if the server refuses to return an empty list', async () => {
   await openApp(withdrawalForm)
   await tap('管理账户')
