@@ -137,7 +137,7 @@ export function memberByToken(token: string): Member | undefined {
   const idInToken = Number(/^demo-(\d+)-/.exec(token)?.[1])
   return memberById(isKnown ? accounts.sessions[token] : idInToken)
 }
-/** Finds the main account of a phone number. Finds nobody for the empty number, which some have. */
+/** Finds the main account of a phone number. Some members have no number: '' finds none of them. */
 export const memberByMobile = (mobile: string) =>
   mobile ? accounts.members.find(member => member.mobile === mobile) : undefined
 

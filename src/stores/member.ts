@@ -56,7 +56,10 @@ function storeMember(info: MemberInfo) {
   }
 }
 
-/** Request for the member's record. The parts of a page, which are shown together, share one. */
+/**
+ * Request for the member's record. The parts of a page, which are shown in the same task, share it.
+ * Later calls send their own request, because the record may have changed since.
+ */
 let sharedRequest: Promise<ApiReply<MemberInfo> | undefined> | undefined
 /** Time at which the displayed record was requested. An older record must not replace it. */
 let displayedTime = 0
@@ -105,17 +108,17 @@ export const useMemberStore = defineStore('member', {
       if (!token) return
       if (!sharedRequest) {
         sharedRequest = getMember({ silent: true }).catch(() => undefined)
-        // A later call sends its own request, because the record may have changed since.
         setTimeout(() => (sharedRequest = undefined))
       }
-      const time = performance.now()
+      const requestTime = performance.now()
       const reply = await sharedRequest
+      // Browsers delay the timer above while the app is in the background.
       sharedRequest = undefined
       // The member has signed out, or another one has signed in, since the request: ignore the
       // record.
       if (!reply || token !== this.token) return
-      if (time < displayedTime) return callback?.()
-      displayedTime = time
+      if (requestTime < displayedTime) return callback?.()
+      displayedTime = requestTime
       const info = reply.data
       this.info = info
       this.ownerId = Number(info.member_id)
