@@ -74,8 +74,9 @@ it('still shows the first picture of goods if the window changes after a whole r
   const { laptop, pictures } = await openGoodsWithMouse()
   const readIndex = () => pictures.getByText(/^\d\/\d$/).textContent()
   const firstIndex = await readIndex()
-  do await drag(pictures, { right: -300 })
-  while ((await readIndex()) !== firstIndex)
+  do {
+    await drag(pictures, { right: -300 })
+  } while ((await readIndex()) !== firstIndex)
   await laptop.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
   await laptop.setViewportSize({ width: 1000, height: 720 })
   await laptop.waitForTimeout(100)
