@@ -17,6 +17,7 @@ if (globalThis.navigator)
  */
 class UploadRequest {
   upload: { onprogress?(event: object): void } = {}
+  status = 0
   responseText = ''
   onload = () => {}
   onerror = () => {}
@@ -33,6 +34,7 @@ class UploadRequest {
     this.upload.onprogress?.({ loaded: 1, total: 2 })
     try {
       const response = await fetch(this.url, { method: 'POST', headers: this.headers, body })
+      this.status = response.status
       this.responseText = await response.text()
       this.onload()
     } catch {
