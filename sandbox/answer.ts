@@ -33,8 +33,21 @@ server.onError((error, c) => {
   console.error(error)
   return c.text('Internal Server Error', 500)
 })
-/** Method and path of a request, as in `site.refused` and `site.replies`: "GET /member/address". */
+/** Method and path of a request, as in the settings of `site`: "GET /member/address". */
 const routeOf = ({ req }: Context) => `${req.method} ${req.path.replace('/api', '')}`
+/** Whether an entry of `site.unavailable` matches the request. */
+async function isUnavailable(c: Context): Promise<boolean> {
+  for (const entry of site.unavailable) {
+    const [method, path, parameter] = entry.split(' ')
+    if (routeOf(c) !== `${method} ${path}`) continue
+    if (!parameter || getParam(await readParams(c), parameter)) return true
+  }
+  return false
+}
+server.use('/api/*', async (c, next) => {
+  if (await isUnavailable(c)) return c.html('<h1>502 Bad Gateway</h1>', 502)
+  await next()
+})
 // A closed site rejects every request except those for its own status and settings.
 server.use('/api/*', async (c, next) => {
   const isOpen = site.status === 1 || /\/(site|sandbox|init)$/.test(c.req.path)
@@ -64,9 +77,15 @@ server.notFound(c => {
 
 type Params = Record<string, any>
 
-/** Sets a field by its name in a query: `data[page]` is the field `page` of `data`. */
+/** Splits the name of a field in a query: `data[page]` is the field `page` of `data`. */
+const keysOf = (name: string) => name.split(/\[|\]\[|\]/).filter(Boolean)
+function getParam(params: Params, name: string): unknown {
+  let value: any = params
+  for (const key of keysOf(name)) value = value?.[key]
+  return value
+}
 function setParam(params: Params, name: string, value: unknown) {
-  const keys = name.split(/\[|\]\[|\]/).filter(Boolean)
+  const keys = keysOf(name)
   const lastKey = keys.pop()!
   let target = params
   for (const key of keys) {

@@ -11,6 +11,11 @@ export const site = seeded(() => ({
   agreement_show: 1,
   /** Route of the request that the sandbox rejects: "GET /member/address". */
   refused: '',
+  /**
+   * Requests that get a gateway's error page. An entry may add the name of a parameter: it then
+   * applies only to requests with a value for it, "GET /shop/order_create/calculate discount[coupon_id]".
+   */
+  unavailable: [] as string[],
   /** Replaced fields of replies, by route and field name: "site_info[wap_url]". */
   replies: {} as Record<string, Record<string, unknown>>,
 }))
