@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { bills } from '../sandbox/live'
+import { addPartnerOrder } from '../sandbox/state/partner-orders'
 import { personsOf, savePerson } from '../sandbox/state/persons'
 import { site } from '../sandbox/state/site'
 import {
@@ -27,6 +28,7 @@ import {
 const billsByCity = '/addon/live/pages/live/index'
 const billsByProvince = '/addon/cps/pages/living_payment/living_payment/index'
 const topUpPage = '/addon/phone_credit/pages/phone_credit/index'
+const topUpChannel = 20
 
 /** Opens the companies of the first bill type, electricity. */
 const openElectricityCompanies = async () =>
@@ -455,6 +457,9 @@ it('tops up a phone number once, even if the response is lost and the form is se
   await type(numberField, unicomNumber)
   await see('中国联通')
   await tap('100元')
+  // An order for another amount, from another phone, is not the one without a response.
+  const productList = { phoneNumber: unicomNumber }
+  addPartnerOrder(demoMember(), '49.50', { channelId: topUpChannel, productList })
   loseResponseOnce('order_create')
   await tap('确认充值')
   await tap('确认支付')
@@ -465,11 +470,10 @@ it('tops up a phone number once, even if the response is lost and the form is se
   await tap('确认支付')
   await payFromBalance()
   await see(`${unicomNumber}话费快充`)
-  expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['99.00'])
+  expect(createdOrders().map(({ order_money }) => order_money)).toEqual(['99.00', '49.50'])
 })
 
 const boundPhone = '18900002222'
-const topUpChannel = 20
 const bindPhone = () =>
   savePerson(demoMember(), {
     id: '',

@@ -10,6 +10,8 @@ import { orders } from '../sandbox/state/orders'
 import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
 import {
+  answerRequests,
+  navigateTo,
   setSessionItem,
   setLocalItem,
   loseResponseOnce,
@@ -64,6 +66,25 @@ it('asks before another amount is withdrawn while a withdrawal is unconfirmed', 
   await tap('取消')
   await waitUntilGone('仍要提交')
   expect(withdrawals.cashOuts).toHaveLength(withdrawalsBefore + 1)
+})
+
+it('does not mistake a withdrawal to another account for one that got no response', async () => {
+  const form = '/app/pages/member/apply_cash_out'
+  const alipayAccount = '13800138000'
+  await openApp(form)
+  await see('立即提现')
+  const reconnect = answerRequests(endpoints.cashOuts, () => Promise.reject(new TypeError()))
+  await withdraw('10')
+  await tap('知道了')
+  reconnect()
+  await tap(alipayAccount)
+  await tap('立即提现')
+  await tap('仍要提交')
+  await waitForPage('/app/pages/member/cash_out_detail')
+
+  await navigateTo(form)
+  await withdraw('10')
+  await see('仍要提交')
 })
 
 it('pays a merchant again only after a confirmation if the first payment got no response', async () => {
