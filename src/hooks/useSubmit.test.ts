@@ -213,3 +213,30 @@ it.each([
     expect(messageState.modal).toBeNull()
   },
 )
+
+it.each([
+  { event: 'leaves the page', act: leavePage },
+  { event: 'signs out', act: () => (useMemberStore().ownerId = 2) },
+])(
+  'does not send a request again if the member $event while the first one is looked up',
+  async ({ event, act }) => {
+    runOnPage(() => ({}))
+    useMemberStore().ownerId = 1
+    const { calls: lookups, request: findReply } = createManualRequest()
+    const send = vi.fn(() => Promise.reject({ errMsg: 'request:fail' }))
+    const order = () =>
+      sendOnce(send, { label: '订单', checkAt: '请查看订单。', findReply, payload: event })
+    const firstAttempt = order().catch(() => {})
+    await flushPromises()
+    await lookups[0].resolve(undefined)
+    messageState.modal!.answer('confirm')
+    await firstAttempt
+
+    const secondAttempt = expect(order()).rejects.toEqual({ declined: '订单' })
+    act()
+    await lookups[1].resolve(undefined)
+    await secondAttempt
+    expect(messageState.modal).toBeNull()
+    expect(send).toHaveBeenCalledOnce()
+  },
+)
