@@ -65,14 +65,18 @@ ${xml(value)}
 `
 
 /**
- * Privacy manifest. The App Store requires a reason for access to user defaults: plug-ins store the
- * app's own settings there.
+ * Privacy manifest. The App Store requires a reason for these two functions of plug-ins: they store
+ * the app's own settings in the user defaults, and can read the dates of the app's own files.
  */
 const privacy = {
   NSPrivacyAccessedAPITypes: [
     {
       NSPrivacyAccessedAPIType: 'NSPrivacyAccessedAPICategoryUserDefaults',
       NSPrivacyAccessedAPITypeReasons: ['CA92.1'],
+    },
+    {
+      NSPrivacyAccessedAPIType: 'NSPrivacyAccessedAPICategoryFileTimestamp',
+      NSPrivacyAccessedAPITypeReasons: ['C617.1'],
     },
   ],
 }
