@@ -6,6 +6,7 @@ import {
   answerRequests,
   currentPage,
   goBack,
+  navigateTo,
   recordRequests,
   setLocalItem,
   loseResponseOnce,
@@ -243,6 +244,19 @@ it('asks for a confirmation before a host app replaces the signed-in member', as
   await see(confirmationQuestion)
   expect(storedSession().memberId).toBe(demoMemberId)
   expect(getLocalItem('pid')).toBe(ownInviter)
+})
+
+it('does not ask on another page if the member leaves before the response of a host app', async () => {
+  await openApp(settingsPage)
+  await navigateTo(authorisationPage)
+  const releaseResponse = delayResponse('cloud/authorized')
+  await tap('我已仔细阅读并同意')
+  await tap('星球授权登录')
+  await see('授权中')
+  await goBack('navigateBack')
+  releaseResponse()
+  await sleep(50)
+  expect(document.body.textContent).not.toContain(confirmationQuestion)
 })
 
 it("signs in the member whom a host app has authorised, and deletes the previous member's data", async () => {

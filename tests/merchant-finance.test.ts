@@ -3,15 +3,18 @@ import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
 import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import {
+  answerRequests,
   compileAppFirst,
   currentPage,
   delayRequest,
+  delayResponse,
   demoMember,
   goBack,
   loseResponseOnce,
   openApp,
   openAppAs,
   pickFileOnce,
+  recordRequests,
   refuseOnce,
   replyOnce,
   returnToApp,
@@ -411,6 +414,26 @@ it('keeps the signature while the member uses another app', async () => {
   returnToApp()
   await tap('确定并支付')
   await see('提交订单')
+})
+
+it('opens the payment of an agency even if the list of orders always fails', async () => {
+  await openAgreement()
+  drawSignature()
+  answerRequests('shop/order?', async () => new Response('Internal Server Error', { status: 500 }))
+  await tap('确定并支付')
+  await see('提交订单')
+})
+
+it('does not apply for an agency if the member leaves while the signature is being uploaded', async () => {
+  await openAgreement()
+  drawSignature()
+  const applications = recordRequests('saveBusiness')
+  const releaseUpload = delayResponse('file/image')
+  await tap('确定并支付')
+  await goBack()
+  releaseUpload()
+  await sleep(100)
+  expect(applications).toEqual([])
 })
 
 it('sells an agency with a signed agreement, and leads to the existing order if it is signed again', async () => {

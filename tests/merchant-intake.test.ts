@@ -5,6 +5,7 @@ import { memberById, signIn } from '../sandbox/state/members'
 import { company, demoSellers, sellers } from '../sandbox/state/sellers'
 import { toIsoDate } from '@/components/seller/intake'
 import {
+  answerRequests,
   delayRequest,
   goBack,
   loseResponseOnce,
@@ -250,6 +251,18 @@ it('formats stored dates and flags when a rejected application is submitted agai
       is_business: 0,
     }),
   )
+})
+
+it('requires a company type only of merchants with a licence if the types fail to load', async () => {
+  answerRequests('getMerchantType', async () => new Response('', { status: 500 }))
+  const unlocked = '1'
+  await openRejectedApplication({ merchant_type: '', business_status: unlocked })
+  await changeAddressAndSubmit()
+  await see('公司类型未加载')
+  const noLicence = '没有'
+  await tapInOrder('营业执照', noLicence)
+  await changeAddressAndSubmit()
+  await vi.waitFor(() => expect(savedApplication()).toMatchObject({ address: '新址' }))
 })
 
 it('warns before the member leaves a form whose submission got no response', async () => {

@@ -1,7 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { navigateTo, openApp, recordRequests, see, setLocalItem, tap, waitUntilGone } from './app'
+import {
+  answerRequests,
+  navigateTo,
+  openApp,
+  recordRequests,
+  see,
+  setLocalItem,
+  tap,
+  waitUntilGone,
+} from './app'
 
 // The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -82,6 +91,39 @@ it.each([
     await tap(button)
     await waitUntilGone(retryButton)
     expect(requests).toHaveLength(1)
+  },
+)
+
+it.each([
+  {
+    page: '/addon/little_demon_pusher/pages/account/index',
+    failedRequest: 'magic_push/config',
+    taps: ['设置推广奖励'],
+    shown: '保存设置',
+  },
+  {
+    page: '/addon/cjszr/pages/merge/video',
+    // The latest avatars, which only show whether one is still being cloned.
+    failedRequest: 'avatar_list?model=',
+    shown: '带货达人',
+  },
+  {
+    page: '/addon/merchantEnter/pages/enter/enter',
+    failedRequest: 'getMerchantType',
+    shown: '营业执照编码',
+  },
+  {
+    page: '/addon/merchant/pages/merchant/merchant_enter/merchant_enter?title=详情&istitle=true',
+    failedRequest: 'merchant/categoryList',
+    shown: '商品折扣',
+  },
+])(
+  'keeps $page usable while $failedRequest always fails',
+  async ({ page, failedRequest, taps = [], shown }) => {
+    answerRequests(failedRequest, async () => serverError())
+    await openApp(page)
+    for (const text of taps) await tap(text)
+    await see(shown)
   },
 )
 

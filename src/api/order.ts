@@ -1,4 +1,4 @@
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { ManjianRule } from './cart'
 import { getGoodsDetail } from './goods'
@@ -202,7 +202,8 @@ export const getShopOrderStatus = () =>
   requestClient.get<Record<string, { name: string; status: OrderStatus }>>('shop/order/status')
 export const getShopOrderList = (
   query: PageQuery & { status: string; activity_type?: 'exchange' },
-) => requestClient.get<PagedData<ShopOrder>>('shop/order', query)
+  options?: RequestOptions,
+) => requestClient.get<PagedData<ShopOrder>>('shop/order', query, options)
 export const getShopOrderDetail = (id: number | string) =>
   requestClient.get<ShopOrderDetail>(`shop/order/${id}`)
 export const closeShopOrder = (id: number | string) => requestClient.put(`shop/order/close/${id}`)

@@ -91,8 +91,8 @@ interface AssetQuery {
 /** 1: male; 2: female; empty: not specified, which is allowed only for avatars. */
 export type Gender = 1 | 2 | ''
 
-export const listAvatars = (query: AssetQuery) =>
-  requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query)
+export const listAvatars = (query: AssetQuery, options?: RequestOptions) =>
+  requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query, options)
 /** `need_shenhe` 1: an administrator must approve the avatar first. */
 export const addAvatar = (form: {
   title: string
