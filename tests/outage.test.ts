@@ -1,7 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
+import { orderNumber } from '../sandbox/basics'
 import { routeTable } from '@/config/routes'
-import { navigateTo, openApp, recordRequests, see, setLocalItem, tap, waitUntilGone } from './app'
+import {
+  answerRequests,
+  navigateTo,
+  openApp,
+  recordRequests,
+  see,
+  setLocalItem,
+  tap,
+  waitUntilGone,
+} from './app'
 
 // The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -84,6 +94,45 @@ it.each([
     expect(requests).toHaveLength(1)
   },
 )
+
+it.each([
+  {
+    page: '/addon/cps/pages/order/index?channel=fresh-flower',
+    failedRequest: 'cps/order_status',
+    taps: ['加载失败，点击重试', '去支付'],
+    shown: '支付明细',
+  },
+  {
+    page: '/addon/freshFlower/pages/goods/category',
+    failedRequest: 'flower/cate_list',
+    taps: [],
+    shown: '仙人掌小盆',
+  },
+  {
+    page: '/addon/cps/pages/living_payment/living_payment/index',
+    failedRequest: 'gas/weg_map',
+    taps: ['下一步'],
+    shown: '缴费？',
+  },
+  {
+    page: '/addon/scenic_area/pages/reserve/index?is_type=2',
+    failedRequest: 'ticket/is_has_ticket',
+    taps: ['云栖湿地公园'],
+    shown: '立即购买',
+  },
+  {
+    page: `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
+    failedRequest: 'order/getOrderPayMoney',
+    taps: ['余额支付', '确认支付', '仍要支付'],
+    shown: '支付密码',
+  },
+])('$page stays usable while $failedRequest always fails', async fault => {
+  const { page, failedRequest, taps, shown } = fault
+  answerRequests(failedRequest, async () => serverError())
+  await openApp(page)
+  for (const text of taps) await tap(text)
+  await see(shown)
+})
 
 it.each([
   { page: '/addon/shop/pages/order/list', loadedText: '实付款' },
