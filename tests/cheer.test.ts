@@ -3,6 +3,7 @@ import sandbox from '../sandbox'
 import { orderNumber } from '../sandbox/basics'
 import { payCodeStatuses } from '../sandbox/cheer'
 import {
+  answerRequests,
   currentPage,
   delayResponse,
   loseResponseOnce,
@@ -295,6 +296,19 @@ it('applies for the quota of a payment code once, and polls the status at most 3
   await see('支付码正在处理中')
   expect(statusChecks).toHaveLength(checksBeforePolling + maxPolls)
   expect(applications).toHaveLength(1)
+})
+
+it('reports no failed status check of a payment code on another page', async () => {
+  payCodeStatuses[demoMemberId] = awaitsQuota
+  replyOnce('apply_quota', { code: 1 })
+  await openApp(page('cheer'))
+  await see('加载中...')
+  await navigateTo(page('orderList'))
+  const refuseCheck = vi.fn(async () => Response.json({ code: 0, msg: '系统繁忙' }))
+  answerRequests('check_status', refuseCheck)
+  await pollStatus()
+  expect(refuseCheck).toHaveBeenCalledOnce()
+  expect(document.body.textContent).not.toContain('系统繁忙')
 })
 
 it.each([

@@ -247,6 +247,19 @@ it.each([
   },
 )
 
+it('opens no details of a store while the app cannot load which page shows them', async () => {
+  const restoreServer = answerRequests('merchant/detail', async () => Response.error())
+  await openApp(managementPage)
+  await see('加载失败')
+  await tap('门店详情')
+  await sleep(100)
+  expect(currentPage()).toBe(managementPage)
+
+  restoreServer()
+  await tap('门店详情')
+  await waitForPage('/addon/merchant/pages/merchant/merchant_enter/merchant_enter')
+})
+
 async function openCardForm() {
   await openApp('/addon/merchantEnter/pages/settlementCard/settlementCard?business_type=supply')
   await tap('绑定结算卡')

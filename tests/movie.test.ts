@@ -12,6 +12,7 @@ import {
   openApp,
   payFromBalance,
   pressBackKey,
+  recordRequests,
   refuseOnce,
   returnToApp,
   see,
@@ -378,6 +379,23 @@ it('restarts the countdown of the form after its order was closed', async () => 
   await goBack('navigateBack')
   // The simulated time stands still.
   await see('15:00')
+})
+
+it('creates no second order for a member who leaves while the app looks up their first one', async () => {
+  await fillOrderForm()
+  await tap('立即支付')
+  await see('余额支付')
+  await goBack('navigateBack')
+  // The form looks up its order when it shows again. The order is closed only after that.
+  await sleep(100)
+  createdOrders()[0].more.statusName = '已关闭'
+  const newOrders = recordRequests('movie/order_create')
+  const releaseOrders = delayRequest('order_list')
+  await tap('立即支付')
+  await goBack('navigateBack')
+  releaseOrders()
+  await sleep(100)
+  expect(newOrders).toEqual([])
 })
 
 it('offers no payment without a selected showing', async () => {

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
+import { orderNumber } from '../sandbox/basics'
 import { routeTable } from '@/config/routes'
 import {
   answerRequests,
@@ -116,6 +117,35 @@ it.each([
     page: '/addon/merchant/pages/merchant/merchant_enter/merchant_enter?title=详情&istitle=true',
     failedRequest: 'merchant/categoryList',
     shown: '商品折扣',
+  },
+  {
+    page: '/addon/cps/pages/order/index?channel=fresh-flower',
+    failedRequest: 'cps/order_status',
+    taps: ['加载失败，点击重试', '去支付'],
+    shown: '支付明细',
+  },
+  {
+    page: '/addon/freshFlower/pages/goods/category',
+    failedRequest: 'flower/cate_list',
+    shown: '仙人掌小盆',
+  },
+  {
+    page: '/addon/cps/pages/living_payment/living_payment/index',
+    failedRequest: 'gas/weg_map',
+    taps: ['下一步'],
+    shown: '缴费？',
+  },
+  {
+    page: '/addon/scenic_area/pages/reserve/index?is_type=2',
+    failedRequest: 'ticket/is_has_ticket',
+    taps: ['云栖湿地公园'],
+    shown: '立即购买',
+  },
+  {
+    page: `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`,
+    failedRequest: 'order/getOrderPayMoney',
+    taps: ['余额支付', '确认支付', '仍要支付'],
+    shown: '支付密码',
   },
 ])(
   'keeps $page usable while $failedRequest always fails',

@@ -322,6 +322,20 @@ it('books a sight under its name, even if its details failed to load', async () 
   expect(createdOrders()).toMatchObject([{ more: { productList: { name: '富春山居古村' } } }])
 })
 
+it('books no sight for a member who leaves while the notes of the ticket load', async () => {
+  refuseOnce('ticket_info', '系统繁忙')
+  await openApp(sightBooking)
+  await tap('岚小栖')
+  await tap('明天')
+  const releaseNotes = delayRequest('ticket_info')
+  await tap('提交订单')
+  await see('提交中...')
+  await goBack()
+  releaseNotes()
+  await sleep(100)
+  expect(createdOrders()).toEqual([])
+})
+
 it('lists the products even if their categories fail to load', async () => {
   refuseOnce('product_cate', '系统繁忙')
   await openApp('/addon/scenic_area/pages/reserve/index?is_type=2')

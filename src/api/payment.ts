@@ -89,12 +89,15 @@ export const getPayType = (
     { channel: payChannel(), ...form },
     options,
   )
-/** Loads the amount due in yuan with the selected payment method. */
+/**
+ * Loads the amount due in yuan with the selected payment method. The payment waits for it, so the
+ * timeout is short.
+ */
 export const getOrderPayMoney = (query: {
   order_no: string
   pay_type: string
   channel_type?: number
-}) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query)
+}) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query, { timeout: 10000 })
 /** Payment details. `mix_type` is a second payment method, combined with the selected one. */
 export interface PaidTrade {
   /** "supply", "cps", "locallife", or `payOrderChannel` of the page that opened the checkstand. */

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
-import { runOnPage, flushPromises } from '../../tests/hook'
-import { messageState } from '@/platform/messages'
+import { runOnPage, flushPromises, leavePage } from '../../tests/hook'
+import { messageState, type ModalAnswer } from '@/platform/messages'
 import { payByUnionPay } from '@/platform/unionpay'
 import { usePayment } from './usePayment'
 
@@ -166,11 +166,20 @@ it.each([
     paid: [orderAmount],
   },
   {
-    request: 'no response twice, so that nothing is paid',
+    request: 'no response twice, and the member does not pay an unknown amount',
     firstResponse: loseResponse,
     secondResponse: loseResponse,
+    answer: 'cancel',
     displayed: orderAmount,
     paid: [],
+  },
+  {
+    request: 'no response twice, but the member pays nevertheless',
+    firstResponse: loseResponse,
+    secondResponse: loseResponse,
+    answer: 'confirm',
+    displayed: orderAmount,
+    paid: [orderAmount],
   },
   {
     request: 'a response at the second attempt, with the displayed amount',
@@ -186,9 +195,16 @@ it.each([
     displayed: '170.00',
     paid: [],
   },
-])(
+] as {
+  request: string
+  firstResponse(): Promise<Response>
+  secondResponse(): Promise<Response>
+  answer?: ModalAnswer
+  displayed: string
+  paid: string[]
+}[])(
   "never shows or sends the previous payment method's amount while the new one is unknown: $request",
-  async ({ firstResponse, secondResponse, displayed, paid }) => {
+  async ({ firstResponse, secondResponse, answer, displayed, paid }) => {
     const { payment, server, sentPayments } = await openPayment(propMoney)
     expect(payment.money).toBe(propMoneyAmount)
 
@@ -198,11 +214,28 @@ it.each([
 
     // Without a response, `confirm` requests the amount again.
     server.getAmount = secondResponse
-    await payment.confirm()
+    const confirmed = payment.confirm()
+    if (answer) (await vi.waitUntil(() => messageState.modal)).answer(answer)
+    await confirmed
     expect(payment.money).toBe(displayed)
     expect(sentPayments.map(({ money }) => money)).toEqual(paid)
   },
 )
+
+it('sends no payment if the member has opened another page while the amount was loading', async () => {
+  const { payment, server, sentPayments } = await openPayment(balance)
+  let sendAmount = () => {}
+  server.getAmount = () =>
+    new Promise(resolve => {
+      sendAmount = () => resolve(succeed(orderAmount))
+    })
+  payment.selectMethod(directPayment)
+  const confirmed = payment.confirm()
+  leavePage()
+  sendAmount()
+  await confirmed
+  expect(sentPayments).toEqual([])
+})
 
 it('keeps the payment method and its amount during a payment', async () => {
   const { payment, submitStep, sentPayments } = await openPayment(balance)

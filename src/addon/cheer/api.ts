@@ -18,9 +18,11 @@ export interface GasPriceQuote {
   couponAmount: string
   totalLitre: string
 }
+/** The order waits for this request, but does not need its response, so the timeout is short. */
 export const getGasOrderPrice = (query: { station_id: Id; oilId: Id; amount: number }) =>
   partnerClient.get<GasPriceQuote>('/cps/gas_station/order_price', query, {
     showErrorMessage: false,
+    timeout: 10000,
   })
 
 export interface StationOrderForm {

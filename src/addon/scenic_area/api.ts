@@ -11,8 +11,13 @@ export interface ProductCategory {
   groupName: string
   groupExtra: { id: Id }
 }
+/** The list waits for this request, but does not need its response, so the timeout is short. */
 export const getProductCategories = () =>
-  partnerClient.get<ProductCategory[]>('/cps/ticket/product_cate', {}, { silent: true })
+  partnerClient.get<ProductCategory[]>(
+    '/cps/ticket/product_cate',
+    {},
+    { silent: true, timeout: 5000 },
+  )
 
 /** A spot or a ticket product in a list. */
 export interface SpotRow {
@@ -69,8 +74,8 @@ export const getScenicInfo = (query: Coordinates & { scenic_id: Id }, options?: 
     query,
     options,
   )
-export const getTicketInfo = (query: { product_id: Id }) =>
-  partnerClient.get<TicketProduct[]>('/cps/ticket/ticket_info', query)
+export const getTicketInfo = (query: { product_id: Id }, options?: RequestOptions) =>
+  partnerClient.get<TicketProduct[]>('/cps/ticket/ticket_info', query, options)
 
 export interface TicketTimeSlot {
   name: string

@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core'
 import { shallowRef } from 'vue'
+import { useIsActivePage } from '@/hooks/useIsActivePage'
 import { logBug } from '@/hooks/useLoad'
 import { showToast } from '@/platform/messages'
 import { onUnload } from '@/platform/page'
@@ -31,6 +32,7 @@ export function usePayCodeStatus({
    * continue to report the quota as missing.
    */
   let hasApplied = false
+  const isActivePage = useIsActivePage()
   let isLeft = false
   onUnload(() => (isLeft = true))
 
@@ -52,7 +54,8 @@ export function usePayCodeStatus({
       account.value = { ...data, status: Number(data.status) }
     } catch (failure) {
       logBug(failure)
-      if (!isStale()) onFailure(failure)
+      // While another page covers this one, report nothing: the status is checked again on return.
+      if (!isStale() && (await isActivePage())) onFailure(failure)
       return false
     }
     onStatus(account.value)
@@ -66,7 +69,8 @@ export function usePayCodeStatus({
     try {
       await unionPayApplyQuota()
     } catch (failure) {
-      if (!isLeft && !hasNoResponse(failure)) showToast(failureText(failure, '申请额度失败'))
+      const isReported = !hasNoResponse(failure) && (await isActivePage())
+      if (isReported) showToast(failureText(failure, '申请额度失败'))
       return false
     }
     return !isLeft && updateAccount()
