@@ -1,6 +1,6 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import '../../tests/native'
-import { pickFiles } from './media'
+import { pickFiles, videoDuration } from './media'
 import { messageState } from './messages'
 
 /** The file inputs that were clicked; the latest is the last one. */
@@ -41,6 +41,14 @@ it('ends a second file picker without files when the photo of the first one arri
   expect((await pickedFiles).map(({ file }) => file.name)).toEqual(['late.jpg'])
   expect(await filesOfIgnoredPicker).toEqual([])
   expect(document.querySelector('input')).toBeNull()
+})
+
+it('returns no duration if the web view reports neither metadata nor an error', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const duration = videoDuration('blob:fragmented')
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await duration).toBeUndefined()
 })
 
 it.each([

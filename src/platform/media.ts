@@ -89,7 +89,10 @@ function cancelOpenPickers() {
 export const chooseImage = (options: { count?: number; camera?: boolean } = {}) =>
   pickFiles({ accept: 'image/*', ...options })
 
-/** Returns the duration of a picked video or sound in seconds, or undefined if the phone cannot play it. */
+/**
+ * Returns the duration of a picked video or sound in seconds, or undefined if the phone cannot play
+ * it.
+ */
 export function videoDuration(url: string): Promise<number | undefined> {
   return new Promise(resolve => {
     const video = Object.assign(document.createElement('video'), {
@@ -103,6 +106,8 @@ export function videoDuration(url: string): Promise<number | undefined> {
     }
     video.onloadedmetadata = () => finish(video.duration)
     video.onerror = () => finish()
+    // Web views send neither event for some videos.
+    setTimeout(finish, 10000)
     document.body.append(video)
   })
 }
