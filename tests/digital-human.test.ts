@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { digitalHumans } from '../sandbox/state/cjszr'
+import { site } from '../sandbox/state/site'
 import {
+  delayRequest,
   goBack,
   loseResponseOnce,
   navigateTo,
@@ -9,6 +11,7 @@ import {
   openApp,
   refuseOnce,
   see,
+  sleep,
   waitUntilGone,
   tap,
   type,
@@ -45,9 +48,15 @@ vi.mock('@/platform/wechat', async original => ({
 
 const megabyte = 1024 * 1024
 const largestVideo = 100 * megabyte
-/** Makes the file picker return this video. */
-function provideVideo(name: string, { size = megabyte, seconds = 20 } = {}) {
-  phone.pickedFile = Object.defineProperty(new File(['x'], name), 'size', { value: size })
+const soundContent = 'ID3 and a song'
+/** Start of an MP4 file: a `moov` box that describes a track with pictures. */
+const videoContent = '\0\0\0\x18moovhdlr........vide'
+/** Makes the file picker return this video. With 0 `seconds`, the phone cannot play it. */
+function provideVideo(
+  name: string,
+  { size = megabyte, seconds = 20, content = videoContent } = {},
+) {
+  phone.pickedFile = Object.defineProperty(new File([content], name), 'size', { value: size })
   phone.videoSeconds = seconds
 }
 const shownVideo = () => document.querySelector('video')?.src
@@ -85,29 +94,62 @@ it('asks the member to accept the agreement before cloning an avatar', async () 
 })
 
 it.each([
-  { problem: 'is too large', size: largestVideo + 1, seconds: 20, message: '视频不能超过100M' },
-  { problem: 'is too short', size: megabyte, seconds: 14.9, message: '视频时长不能小于15秒' },
+  { problem: 'is too large', video: { size: largestVideo + 1 }, message: '视频不能超过100M' },
+  { problem: 'is too short', video: { seconds: 14.9 }, message: '视频时长不能小于15秒' },
   {
-    problem: 'cannot be played',
-    size: megabyte,
-    seconds: 0,
+    problem: 'is no video',
+    video: { content: 'x', seconds: 0 },
     message: '视频资源异常,请重新选择!',
   },
-])('rejects a video that $problem', async ({ size, seconds, message }) => {
+  {
+    problem: 'contains only sound',
+    video: { content: soundContent },
+    message: '视频资源异常,请重新选择!',
+  },
+])('rejects a video that $problem', async ({ video, message }) => {
   await openAvatarForm()
   await acceptAvatarAgreement()
-  provideVideo('unfit.mp4', { size, seconds })
+  provideVideo('unfit.mp4', video)
   await tapByLabel('上传视频')
   await see(message)
   expect(shownVideo()).toBeUndefined()
 })
 
-it('accepts a video of exactly 100 MB and 15 seconds', async () => {
+it.each([
+  { video: 'of exactly 100 MB and 15 seconds', size: largestVideo, seconds: 15 },
+  { video: 'that this phone cannot play', seconds: 0 },
+])('accepts a video $video', async ({ size, seconds }) => {
   await openAvatarForm()
   await acceptAvatarAgreement()
-  provideVideo('limit.mp4', { size: largestVideo, seconds: 15 })
+  provideVideo('good.mp4', { size, seconds })
   await tapByLabel('上传视频')
-  await waitForUpload('limit.mp4')
+  await waitForUpload('good.mp4')
+})
+
+it('lets the member accept an agreement without a name before selecting a video', async () => {
+  site.replies['GET /cjszr/voice_model_list'] = { avatar_protocol_name: '' }
+  await openAvatarForm()
+  provideVideo('me.mp4')
+  await tapByLabel('上传视频')
+  await see('请同意用户协议')
+  await tap('同意并克隆')
+  await tapByLabel('上传视频')
+  await waitForUpload('me.mp4')
+})
+
+it('cancels the upload of a video when the member leaves the page, without a message', async () => {
+  await openAvatarForm()
+  await acceptAvatarAgreement()
+  provideVideo('me.mp4')
+  delayRequest('file/video')
+  const cancelRequest = vi.spyOn(XMLHttpRequest.prototype, 'abort')
+  await tapByLabel('上传视频')
+  await see('上传中... 50%')
+  await goBack()
+  await tap('离开')
+  await vi.waitFor(() => expect(cancelRequest).toHaveBeenCalled())
+  await sleep(50)
+  expect(document.body.textContent).not.toContain('请求失败')
 })
 
 it('requires a model for an avatar, and shows the price of the selected model', async () => {
@@ -273,10 +315,19 @@ it('shows a new voice among the assets, although the member had selected another
   await see('录音的声音')
 })
 
+it('rejects a text that is named .mp3', async () => {
+  await openVoiceForm()
+  phone.pickedFile = new File(['a text'], 'text.mp3')
+  phone.videoSeconds = 0
+  await tap('选择文件上传')
+  await tap('上传mp3文件')
+  await see('音频无法读取')
+})
+
 it('shows a new voice although the response to the cloning request was lost', async () => {
   await openVoiceForm()
   await type('请输入声音克隆标题', '没有答复的声音')
-  phone.pickedFile = new File(['x'], 'mine.mp3')
+  phone.pickedFile = new File([soundContent], 'mine.mp3')
   await tap('选择文件上传')
   await tap('上传mp3文件')
   await see('mine.mp3')

@@ -10,6 +10,7 @@ import {
   goBack,
   openApp,
   pickFileOnce,
+  replyOnce,
   recordRequests,
   scrollToEnd,
   see,
@@ -89,7 +90,7 @@ it('lets the member select no other birthday or picture until the selected one i
   await waitUntilGone(overlay)
 })
 
-it('saves a new portrait at once, but no empty picture', async () => {
+it('saves a new portrait at once, but no picture that is empty or was not stored', async () => {
   const member = demoMember()
   const oldPortrait = member.headimg
   await openApp(profile)
@@ -97,6 +98,10 @@ it('saves a new portrait at once, but no empty picture', async () => {
   pickFileOnce('empty.png', { content: '' })
   await tapPortrait()
   await see('请选择文件')
+  pickFileOnce('face.png')
+  replyOnce('file/image', { code: 1, data: [] })
+  await tapPortrait()
+  await see('上传失败，请重试')
   expect(member.headimg).toBe(oldPortrait)
   pickFileOnce('face.png')
   await tapPortrait()

@@ -21,6 +21,7 @@ class UploadRequest {
   responseText = ''
   onload = () => {}
   onerror = () => {}
+  onabort = () => {}
   private url = ''
   private headers: Record<string, string> = {}
   open(_method: string, url: string) {
@@ -29,7 +30,9 @@ class UploadRequest {
   setRequestHeader(name: string, value: string) {
     this.headers[name] = value
   }
-  abort() {}
+  abort() {
+    this.onabort()
+  }
   async send(body: FormData) {
     this.upload.onprogress?.({ loaded: 1, total: 2 })
     try {

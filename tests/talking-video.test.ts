@@ -130,7 +130,7 @@ async function fillVideoForm() {
   await openApp(videoForm)
   await tap('带货达人')
   await type('请输入视频标题', '龙井口播')
-  const threeSeconds = 'x'.repeat(48000)
+  const threeSeconds = 'ID3'.padEnd(48000, 'x')
   pickFileOnce('自己说.mp3', { type: 'audio/mpeg', content: threeSeconds })
   await tap('点击上传音频文件')
   await see('自己说.mp3')

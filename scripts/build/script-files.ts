@@ -64,7 +64,7 @@ export const scriptFiles: Rolldown.CodeSplittingGroup[] = [
   // without those for selecting, uploads and forms, which fewer pages need.
   {
     name: 'common',
-    test: /node_modules.@?vant(?!.es.(checkbox|picker|date-picker))|src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|order.channel|address.area-select|form.(picture|upload)|use(DiyForm|Unsaved|Uploads)|diyLinks)/,
+    test: /node_modules.@?vant(?!.es.(checkbox|picker|date-picker))|src.(api|components|hooks|platform|request|stores|utils).(?!seller|magicPush|order.channel|address.area-select|form.(picture|upload)|file.ts|mediaFormat|use(DiyForm|Unsaved|Uploads)|diyLinks)/,
     minShareCount: 20,
   },
   { name: 'orders', test: id => orderModules.some(part => id.includes(part)) },

@@ -74,7 +74,11 @@ function withTimeout<T>(
       abortController.abort()
     }, timeout)
     request
-      .then(resolve, () => reject({ errMsg: 'request:fail' } satisfies HttpFailure))
+      .then(resolve, () => {
+        const isCancelled = abortController.signal.aborted
+        const errMsg = isCancelled ? 'request:fail abort' : 'request:fail'
+        reject({ errMsg } satisfies HttpFailure)
+      })
       .finally(() => clearTimeout(timer))
   })
 }

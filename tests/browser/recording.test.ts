@@ -28,7 +28,7 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   expect(sound.length / bytesPerSecond).toBeGreaterThan(1.8)
 })
 
-it('turns the camera off when the code scanner is closed', async () => {
+it('keeps the code scanner open after an unreadable picture, and turns the camera off on closing', async () => {
   const phone = await openSignedIn('/addon/shop/pages/member/index')
   await phone.getByLabel('扫一扫').tap()
   const video = phone.getByRole('dialog', { name: '扫一扫' }).locator('video')
@@ -38,6 +38,16 @@ it('turns the camera off when the code scanner is closed', async () => {
   const readTrackStates = () =>
     camera.evaluate(stream => (stream as MediaStream).getTracks().map(track => track.readyState))
   expect(await readTrackStates()).toEqual(['live'])
+
+  const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '从相册选择')])
+  await chooser.setFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from('no picture'),
+  })
+  await see(phone, '图片无法读取')
+  expect(await readTrackStates()).toEqual(['live'])
+
   await phone.getByLabel('关闭').tap()
   await expect.poll(readTrackStates).toEqual(['ended'])
 })

@@ -1,3 +1,4 @@
+import { uploadTimeout } from '@/api/file'
 import type { PageQuery } from '@/api/types'
 import {
   requestClient,
@@ -117,7 +118,11 @@ export const deleteVoice = ({ id, name }: Voice) =>
 /** Returns a text to read aloud for a recording. */
 export const getRandomVoiceText = () => requestClient.get<{ text: string }>('cjszr/get_random_text')
 export const uploadVoice = (file: File) =>
-  requestClient.upload<{ url: string }>('cjszr/voice_upload', { file })
+  requestClient.upload<{ url: string }>(
+    'cjszr/voice_upload',
+    { file },
+    { timeout: uploadTimeout(file) },
+  )
 
 // ---- speeches and videos ----
 

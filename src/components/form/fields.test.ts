@@ -71,9 +71,8 @@ it('blocks the form until each failed upload is retried or deleted', async () =>
   const form = renderForm(PictureField, { modelValue: ['old'], upload: request })
   await pickFiles('a', 'b', 'c')
 
-  // Two uploads fail: without a response, and with a response that contains no URL.
   await uploads[0].reject({ errMsg: 'request:fail timeout' })
-  await uploads[1].resolve({ data: [] })
+  await uploads[1].reject({ code: 0, msg: '图片过大' })
   await uploads[2].resolve(storedAt('c'))
   expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
 
@@ -266,6 +265,20 @@ it('allows more than a minute for the upload of a large photo', async () => {
   const largePhoto = Object.defineProperty(new File([], 'a'), 'size', { value: 4_000_000 })
   const uploaded = uploadFile(largePhoto)
   await vi.advanceTimersByTimeAsync(twoMinutes)
+  expect((await uploaded).data.url).toBe('a')
+})
+
+it('accepts a picture that this phone cannot display if the copy on the server loads slowly', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  class SlowImage {
+    src = ''
+    decode = () => (this.src.startsWith('blob:') ? Promise.reject() : new Promise(() => {}))
+  }
+  vi.stubGlobal('Image', SlowImage)
+  vi.stubGlobal('fetch', async () => Response.json({ code: 1, ...storedAt('a') }))
+  const uploaded = uploadFile(new File(['picture'], 'a.heic', { type: 'image/heic' }))
+  await vi.advanceTimersByTimeAsync(30_000)
   expect((await uploaded).data.url).toBe('a')
 })
 

@@ -1,5 +1,7 @@
-import { pickFiles } from '@/platform/media'
+import { pickFiles, videoDuration } from '@/platform/media'
+import { readMediaKind } from '@/platform/mediaFormat'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
+import { check } from '@/utils/rules'
 import { uploadVoice } from '../api'
 
 /** The member's own audio after its upload. */
@@ -18,8 +20,15 @@ export async function uploadAudio(file: File, name?: string): Promise<OwnAudio> 
   return { url: data.url, name: name ?? data.url.split('/').at(-1)! }
 }
 
-/** Lets the member pick an audio file. Returns undefined if the member cancels. */
+/**
+ * Lets the member pick an audio file. Returns undefined if the member cancels, or if the file
+ * contains no sound, whatever its name says.
+ */
 export async function pickAudio(): Promise<File | undefined> {
   const [picked] = await pickFiles({ accept: 'audio/*,.mp3,.m4a,.wav' })
-  return picked?.file
+  if (!picked) return
+  // Some MP3 files begin with other bytes, but can be played.
+  const hasSound = (await readMediaKind(picked.file)) || (await videoDuration(picked.url))
+  URL.revokeObjectURL(picked.url)
+  if (check([hasSound, '音频无法读取，请重新选择'])) return picked.file
 }
