@@ -206,6 +206,27 @@ it('marks the tab of the open designed page, and keeps its input when the member
   expect(document.querySelector('input')!.value).toBe('岚小栖')
 })
 
+it('opens the links of a designed page, and disables the buttons of blocks that lead nowhere', async () => {
+  const links = {
+    开发设置: { name: 'DIY_LINK', url: '/app/pages/index/develop' },
+    旧页面: { name: 'DIY_LINK', url: '/app/pages/removed' },
+    网站: { name: 'DIY_LINK', url: 'https://www.example.com' },
+    没有链接: { name: '' },
+  }
+  const list = Object.entries(links).map(([title, link]) => ({ id: title, title, link }))
+  designs.sample = makeDesign([{ id: 'a', componentName: 'GraphicNav', mode: 'text', list }])
+  await openApp('/app/pages/index/diy?name=sample')
+  await see('没有链接')
+  const buttons = [...document.querySelectorAll<HTMLButtonElement>('.grid button')]
+  const disabledButtons = buttons.filter(button => button.disabled)
+  expect(disabledButtons.map(({ textContent }) => textContent.trim())).toEqual(['网站', '没有链接'])
+
+  await tap('旧页面')
+  await see('链接无法打开')
+  await tap('开发设置')
+  await waitForPage('/app/pages/index/develop')
+})
+
 it('opens no other page during a design preview, and every page after it', async () => {
   await openApp('/app/pages/index/develop')
   const { openPage } = await import('@/utils/navigation')

@@ -156,11 +156,13 @@ it('leaves parts of a description unchanged that fit a phone: small pictures, sc
   expect(layout).toEqual({ gapAfterIcon: 0, stripWidth: 2 * 260, hiddenTextHeight: 0 })
 })
 
-it('underlines links in a description', async () => {
-  const phone = await openDescription('<a href="tel:1">电话</a>')
-  const link = phone.locator('.rich-text a')
-  const decoration = await link.evaluate(element => getComputedStyle(element).textDecorationLine)
-  expect(decoration).toBe('underline')
+it('underlines links in a description, except those to another part of it, which open nothing', async () => {
+  const phone = await openDescription('<a href="tel:1">电话</a><a href="#size">尺码</a>')
+  await see(phone, '尺码')
+  const decorations = await phone
+    .locator('.rich-text a')
+    .evaluateAll(links => links.map(link => getComputedStyle(link).textDecorationLine))
+  expect(decorations).toEqual(['underline', 'none'])
 })
 
 it('plays the videos of a description inline, not in full screen', async () => {

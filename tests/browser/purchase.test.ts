@@ -1,6 +1,16 @@
 import type { Page } from 'playwright-core'
 import { it } from 'vitest'
-import { closeStartPopup, fill, openPhone, openSignedIn, see, tap } from './phone'
+import { appUrl, closeStartPopup, fill, newPhone, openSignedIn, see, tap } from './phone'
+
+/** Makes a browser deny its storage, as it does if the member has switched off cookies. */
+const denyStorage = (phone: Page) =>
+  phone.addInitScript(() => {
+    function get() {
+      throw new DOMException('Access is denied for this document.', 'SecurityError')
+    }
+    for (const name of ['localStorage', 'sessionStorage'])
+      Object.defineProperty(window, name, { get, configurable: true })
+  })
 
 async function signIn(phone: Page) {
   await tap(phone, '我的')
@@ -39,23 +49,28 @@ async function expectPaidOrder(phone: Page, goods: string) {
   await see(phone, goods)
 }
 
-it('leads from the sign-in to an order that is paid with the payment password', async () => {
-  const phone = await openPhone()
-  await closeStartPopup(phone)
-  await signIn(phone)
-  await orderGoods(phone, '山泉纯牛奶')
-  await tap(phone, '余额支付')
-  await tap(phone, '确认支付')
+it.each([{ storage: 'available' }, { storage: 'denied' }])(
+  'leads from the sign-in to an order that is paid with the payment password: storage $storage',
+  async ({ storage }) => {
+    const phone = await newPhone()
+    if (storage === 'denied') await denyStorage(phone)
+    await phone.goto(appUrl)
+    await closeStartPopup(phone)
+    await signIn(phone)
+    await orderGoods(phone, '山泉纯牛奶')
+    await tap(phone, '余额支付')
+    await tap(phone, '确认支付')
 
-  // A wrong payment password can be corrected.
-  await fill(phone, '请输入支付密码', '111111')
-  await tap(phone, /^确认$/)
-  await see(phone, '支付密码错误')
-  await phone.locator('input:focus').waitFor()
-  await phone.keyboard.type('123456')
-  await tap(phone, /^确认$/)
-  await expectPaidOrder(phone, '山泉纯牛奶')
-})
+    // A wrong payment password can be corrected.
+    await fill(phone, '请输入支付密码', '111111')
+    await tap(phone, /^确认$/)
+    await see(phone, '支付密码错误')
+    await phone.locator('input:focus').waitFor()
+    await phone.keyboard.type('123456')
+    await tap(phone, /^确认$/)
+    await expectPaidOrder(phone, '山泉纯牛奶')
+  },
+)
 
 it('pays an order by bank card with an SMS code', async () => {
   const phone = await openSignedIn('/')
