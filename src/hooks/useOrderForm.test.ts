@@ -154,6 +154,13 @@ it.each([
   expect(createdCount).toBe(0)
 })
 
+it('creates an order if the member agrees although the orders of earlier visits cannot be loaded', async () => {
+  vi.mocked(confirm).mockResolvedValue(true)
+  const form = renderOrderForm({ reopens: true, source: { orders: loseResponse } })
+  await form.placeOrder({}, createOrder, matchesAnyOrder)
+  expect(openedOrderNo()).toBe('new 1')
+})
+
 it('offers to open the order if the member left the form while it was created', async () => {
   const pagesOpenedBeforeConfirming: unknown[] = []
   vi.mocked(confirm).mockImplementation(async () => {

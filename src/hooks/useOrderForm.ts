@@ -4,6 +4,7 @@ import { partnerServices, type PartnerService } from '@/config/partner-services'
 import { confirm, hideToast } from '@/platform/messages'
 import {
   failureText,
+  hasNoResponse,
   needsSignIn,
   type ApiReply,
   type PagedData,
@@ -82,13 +83,27 @@ export function useOrderForm<Order extends CpsOrder>({
   }
 
   /**
-   * Returns the order number of an unpaid order from an earlier visit. A refusal counts as an empty
-   * list, because the server may refuse members who have no orders yet. Rejects if the server does
-   * not respond, so that no second order is created.
+   * Loads the orders among which an unpaid one may be. A refusal counts as an empty list, because the
+   * server may refuse members who have no orders yet. Without a response, the member decides whether
+   * to order nevertheless.
    */
-  async function resumeUnpaidOrder(matches: (order: Order) => boolean) {
+  async function loadEarlierOrders(): Promise<Order[]> {
     const emptyList = { data: [], total: 0, current_page: 1, last_page: 1 }
-    const orders = await loadNewestOrders({ fallback: emptyList })
+    try {
+      return await loadNewestOrders({ fallback: emptyList, timeout: 10000 })
+    } catch (failure) {
+      if (!hasNoResponse(failure) || !(await isActivePage())) throw failure
+      // The dialog replaces the message of the failed request.
+      hideToast()
+      const message = `暂时无法查询您的${label}，可能已有相同的未支付订单。确定再次提交吗？`
+      if (!(await confirm(message, { confirmText: '仍要提交' }))) throw { declined: label }
+      return []
+    }
+  }
+
+  /** Returns the order number of an unpaid order from an earlier visit. */
+  async function resumeUnpaidOrder(matches: (order: Order) => boolean) {
+    const orders = await loadEarlierOrders()
     const unpaidOrder = orders.find(order => canBePaid(order) && matches(order))
     // If the member has left the page, neither reopen an order nor create one.
     if (!(await isActivePage())) throw { declined: label }
