@@ -69,7 +69,7 @@ let pendingRequest: Promise<Position> | undefined
 const defaultPromptTimeout = isPhone ? 30000 : 5000
 /**
  * Time in ms that a page waits for the member's answer, because the `timeout` of the search only
- * starts after it. It is 0 once a page has waited in vain, so that no other page waits.
+ * starts after it. On a phone, it includes the search.
  */
 let promptTimeout = defaultPromptTimeout
 
@@ -103,8 +103,7 @@ export function getLocation(): Promise<Position> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(async () => {
       if (await isBrowserSearching()) return
-      promptTimeout = 0
-      if (isPhone) stopWaitingForPhone()
+      stopWaiting()
       reject(new Error())
       request.then(
         () => refreshOnReturn(page),
@@ -114,13 +113,18 @@ export function getLocation(): Promise<Position> {
     request.then(resolve, reject).finally(() => clearTimeout(timer))
   })
 }
-/**
- * Lets the next call send a new request, because a phone may lose one. An iPhone never responds if
- * the member has allowed the position only once, until they change the settings.
- */
-function stopWaitingForPhone() {
-  pendingRequest = undefined
+/** Shortens the time that other pages wait, until the phone or browser responds. */
+function stopWaiting() {
+  if (!isPhone) {
+    // The prompt is still open.
+    promptTimeout = 0
+    return
+  }
+  // An iPhone on which the member has allowed the position only once may not respond until they
+  // change the settings. Any phone may have lost the request, so the next call sends a new one.
   isPositionBlocked.value = true
+  pendingRequest = undefined
+  promptTimeout = 5000
 }
 
 /** Refreshes a page when the member returns to it, but not if they have scrolled down to read. */
