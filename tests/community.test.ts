@@ -111,6 +111,16 @@ it('opens a tapped video at once, and appends further videos when they have load
   await see(nextVideo.content_title)
 })
 
+it('shows the feed that a link in the app names, even if the other feed is open', async () => {
+  community.follows = []
+  await openApp(home)
+  await see(newestPost().content_title)
+  const { openPage, toPagePath } = await import('@/utils/navigation')
+  await openPage({ url: toPagePath(`${followFeed}&mid=5`) })
+  const onlyInFollowFeed = '为你推荐'
+  await see(onlyInFollowFeed)
+})
+
 it('reloads only the visible feed on a pull-down', async () => {
   await openApp(followFeed)
   await scrollToEnd()

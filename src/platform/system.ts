@@ -110,7 +110,8 @@ export async function fitStatusBar(isDark: boolean) {
   const isPageBehindBar = !isAndroid || getSystemInfo().statusBarHeight > 0
   // `Dark` is the style for dark backgrounds, with light symbols.
   const style = isDark && isPageBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light
-  await SystemBars.setStyle({ style })
+  // An installed package that is older than these files may lack the plug-in.
+  await SystemBars.setStyle({ style }).catch(() => {})
 }
 
 /**

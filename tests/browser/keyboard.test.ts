@@ -209,18 +209,21 @@ it('returns the focus to the heading when a dialog that opened later is closed, 
   }
 })
 
-it('focuses the tapped carousel picture after the return', async () => {
+it('focuses the tapped carousel picture after the return, and moves on to the next one', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   // Only the carousel's current picture accepts taps. This picture has just appeared, so there is
   // enough time to tap it.
-  const carouselPicture = phone
-    .locator('.van-swipe-item:not([inert])')
-    .getByRole('button', { name: '超级品牌2' })
+  const findCurrentPicture = (name: string) =>
+    phone.locator('.van-swipe-item:not([inert])').getByRole('button', { name })
+  const carouselPicture = findCurrentPicture('超级品牌2')
   await carouselPicture.tap()
   await waitForFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
+  // After typing, browsers treat every focus as that of a keyboard.
+  await phone.keyboard.press('a')
   await phone.goBack()
   await waitForFocus(carouselPicture)
+  await findCurrentPicture('超级品牌3').waitFor()
 })
 
 it('focuses the name of goods that load late, and the tapped goods after the return', async () => {

@@ -1,6 +1,7 @@
 import { onUnmounted } from 'vue'
 import type { PagedList } from '@/hooks/usePagedList'
 import { deleteContent, likeContent, type CommunityContent } from '../api'
+import { trackFollows } from '../utils/follow'
 
 type Post = Pick<CommunityContent, 'content_id' | 'is_like' | 'like_num'>
 
@@ -8,10 +9,12 @@ const lists = new Set<PagedList<CommunityContent>>()
 
 /**
  * Registers a list of posts. When the member likes, comments on or deletes a post on another page,
- * the list's rows are updated in place. A refresh would have to request every loaded page again.
+ * or follows its author, the list's rows are updated in place. A refresh would have to request every
+ * loaded page again.
  */
 export function registerPostList(list: PagedList<CommunityContent>) {
   lists.add(list)
+  trackFollows(() => list.rows)
   onUnmounted(() => lists.delete(list))
 }
 /** Finds the rows of a post in the registered lists. */
