@@ -237,20 +237,21 @@ it.each([
   {
     request: 'goods/detail',
     page: '/addon/shop/pages/order/list?status=1',
-    async reachContent() {
-      await tap('支付')
-      vi.advanceTimersByTime(5000)
-      await see('余额支付')
-    },
+    sendRequest: () => tap('支付'),
+    reachContent: () => see('余额支付'),
   },
 ])(
   'lets the member use $page if $request gets no response within 5 seconds',
-  async ({ request, page, reachContent }) => {
+  async ({ request, page, sendRequest, reachContent }) => {
     stubPosition(onSuccess => onSuccess({ coords: { latitude: 30.27, longitude: 120.12 } }))
     delayRequest(request)
-    await openApp(page)
+    const requests = recordRequests(request)
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
     onTestFinished(() => void vi.useRealTimers())
+    await openApp(page)
+    await sendRequest?.()
+    await vi.waitFor(() => expect(requests).toHaveLength(1))
+    vi.advanceTimersByTime(5000)
     await reachContent()
   },
 )
