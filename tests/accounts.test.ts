@@ -12,6 +12,7 @@ import {
   loseResponseOnce,
   waitForPage,
   openApp,
+  openTab,
   refuseOnce,
   see,
   sleep,
@@ -68,6 +69,17 @@ it('stays in the current account if the server refuses to switch to another one'
   refuseOnce('switch_sub_account', '繁忙')
   await tap(subAccountName)
   await see('切换失败')
+  expect(storedSession().memberId).toBe(demoMemberId)
+})
+
+it('stays in the current account if the member leaves the page during the switch to another one', async () => {
+  await openApp('/addon/shop/pages/switch/index')
+  const releaseSwitch = delayResponse('switch_sub_account')
+  await tap(subAccountName)
+  await see('切换中')
+  await openTab(memberTab)
+  releaseSwitch()
+  await sleep(50)
   expect(storedSession().memberId).toBe(demoMemberId)
 })
 

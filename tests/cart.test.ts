@@ -174,6 +174,19 @@ it('opens the checkout only after the server has stored a quantity that was chan
   expect(storedNumber(tea)).toBe(3)
 })
 
+it('hands no goods over to the next checkout if the member leaves the cart before it opens', async () => {
+  await openCart()
+  toggleLines(tea)
+  await increaseNumber(tea)
+  const releaseUpdate = delayRequest('"num":2')
+  await tap('结算')
+  await openGoodsOfFirstLine()
+  releaseUpdate()
+  await vi.waitFor(() => expect(storedNumber(tea)).toBe(2))
+  await sleep(50)
+  expect(handedOver()).toBeNull()
+})
+
 it.each([
   {
     reason: 'the goods are out of stock',
@@ -327,6 +340,17 @@ it('clears the selection on the way back from goods, but keeps one made while th
   await goBack()
   toggleLines(milk)
   releaseCart()
+  await tap('结算')
+  await waitForPage(checkout)
+  expect(handedOver()).toEqual({ cart_ids: [milk.lineId] })
+})
+
+it('opens the checkout even if a reload of the cart gets no response', async () => {
+  await openCart()
+  await openGoodsOfFirstLine()
+  delayRequest('cart/list')
+  await goBack()
+  toggleLines(milk)
   await tap('结算')
   await waitForPage(checkout)
   expect(handedOver()).toEqual({ cart_ids: [milk.lineId] })

@@ -6,6 +6,7 @@ import {
   loseResponseOnce,
   waitForPage,
   openApp,
+  openTab,
   tapByLabel,
   refuseOnce,
   scrollToEnd,
@@ -21,6 +22,7 @@ import {
 } from './app'
 
 const area = '/addon/sow_community/pages'
+const memberTab = '/addon/shop/pages/member/index'
 const demoMemberId = 1001
 const detail = (post: Post) => `${area}/image/detail?content_id=${post.content_id}`
 const [picturePost, videoPost] = [1, 2]
@@ -163,6 +165,38 @@ it('publishes a post only once on a double tap', async () => {
   await tap(publishButton)
   await waitForPage(`${area}/index`)
   expect(community.posts).toHaveLength(postsBefore + 1)
+})
+
+/** Keeps the cover of a post from loading, whose size is sent with the post, until it is called. */
+function delayCover() {
+  const decode = vi.spyOn(HTMLImageElement.prototype, 'decode')
+  onTestFinished(() => decode.mockRestore())
+  return new Promise<() => void>(resolve => {
+    decode.mockImplementation(() => new Promise(loaded => resolve(loaded)))
+  })
+}
+
+it('publishes no post if the member leaves the page while the cover is loading', async () => {
+  const { length: postsBefore } = community.posts
+  const publishButton = await draftPost()
+  const coverRequested = delayCover()
+  await tap(publishButton)
+  const releaseCover = await coverRequested
+  await openTab(memberTab)
+  releaseCover()
+  await sleep(50)
+  expect(community.posts).toHaveLength(postsBefore)
+})
+
+it('publishes a post without the size of its cover if the cover does not load within 5 seconds', async () => {
+  const publishButton = await draftPost()
+  const coverRequested = delayCover()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await tap(publishButton)
+  await coverRequested
+  vi.advanceTimersByTime(5000)
+  await waitForPage(`${area}/index`)
 })
 
 it('ignores a drag that starts in the gap between two pictures', async () => {
@@ -664,6 +698,19 @@ it('counts a share when the member opens the share sheet of a post', async () =>
   await tap('转发')
   await see('分享到朋友圈')
   expect(post.shares).toBe(sharesBefore + 1)
+})
+
+it('counts no share if the member leaves the post before the share sheet has opened', async () => {
+  const post = findOrdinaryPost()
+  const { shares: sharesBefore } = post
+  await openApp(detail(post))
+  await see('转发')
+  const releaseProfile = delayRequest('personal_info')
+  await tap('转发')
+  await openTab(memberTab)
+  releaseProfile()
+  await sleep(50)
+  expect(post.shares).toBe(sharesBefore)
 })
 
 it("copies a link with the sharing member's invitation code, even after a failed attempt", async () => {

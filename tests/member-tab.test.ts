@@ -3,6 +3,7 @@ import { pageConfigs } from '../sandbox/app/pages'
 import { memberByMobile, signIn } from '../sandbox/state/members'
 import { orders, type Order } from '../sandbox/state/orders'
 import {
+  delayResponse,
   demoMember,
   getLocalItem,
   goBack,
@@ -12,6 +13,7 @@ import {
   refuseOnce,
   see,
   setLocalItem,
+  sleep,
   tap,
   tapByLabel,
   type,
@@ -93,7 +95,7 @@ it('requires a member without a payment password to set one of six digits', asyn
   await type('请输入支付密码', '246810')
   await tap('确定')
   await see('操作成功')
-  await waitUntilGone('请输入支付密码')
+  await waitUntilGone('首次使用，请设置6位支付密码')
   expect(member.pay_password).toBe('246810')
 })
 
@@ -106,7 +108,19 @@ it('closes the payment password dialog if the session ends before the password i
   await waitForPage('/app/pages/auth/verification')
   await goBack()
   await waitForPage(memberTab)
-  await waitUntilGone('请输入支付密码')
+  await waitUntilGone('首次使用，请设置6位支付密码')
+})
+
+it("does not ask a visitor for the former member's payment password", async () => {
+  demoMember().pay_password = ''
+  const releaseCheck = delayResponse('validatePwd')
+  await openMemberTab()
+  await see('我的订单')
+  const { useMemberStore } = await import('@/stores/member')
+  useMemberStore().clearSession()
+  releaseCheck()
+  await sleep(50)
+  await waitUntilGone('首次使用，请设置6位支付密码')
 })
 
 it('requires a valid invitation code before it opens the promotion page', async () => {

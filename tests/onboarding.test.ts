@@ -7,16 +7,19 @@ import { promotions } from '../sandbox/state/promotions'
 import { company, demoSellers, moveToStage, onboardingOf, sellers } from '../sandbox/state/sellers'
 import {
   currentPage,
+  delayRequest,
   goBack,
   loseResponseOnce,
   navigateTo,
   openApp,
+  openTab,
   pickFileOnce,
   recordRequests,
   refuseOnce,
   requestSmsCode,
   returnToApp,
   see,
+  sleep,
   setLocalItem,
   tap,
   tapByLabel,
@@ -362,6 +365,30 @@ it('does not save a store if the map service cannot locate its address', async (
   await submitAndSee('获取经纬度失败')
   expect(sellers.stores[demoMemberId]!.discount).toBe(discount)
 })
+
+it.each([
+  { data: 'a store', lookup: 'geocode/geo', fillForm: () => typeDiscount('0') },
+  {
+    data: 'a licence',
+    lookup: 'corporate_information',
+    async fillForm() {
+      await openAs(demoSellers.licence, 'enter/enter?index=2')
+      await type('自动读取/手写', noodleShop.Name)
+    },
+  },
+])(
+  'does not save $data if the member leaves the form during the request to $lookup',
+  async ({ lookup, fillForm }) => {
+    const releaseLookup = delayRequest(lookup)
+    await fillForm()
+    const saves = recordRequests('/saas_merchant/')
+    await tap('下一步')
+    await openTab('/addon/shop/pages/member/index')
+    releaseLookup()
+    await sleep(50)
+    expect(saves).toEqual([])
+  },
+)
 
 it('reports a lost response, although the server has saved the changed store', async () => {
   const { images } = sellers.stores[demoMemberId]!

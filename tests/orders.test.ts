@@ -9,10 +9,12 @@ import {
   demoMember,
   getLocalItem,
   openApp,
+  openTab,
   recordRequests,
   refuseOnce,
   scrollToEnd,
   see,
+  sleep,
   tap,
   waitForPage,
   waitUntilGone,
@@ -98,6 +100,20 @@ it("requests the payment methods for the sales zone of the order's goods", async
   await see('确认付款')
   await see('余额支付')
   expect(requests).toMatchObject([{ data: { trade_type: subsidyZone } }])
+})
+
+it.each([
+  { page: `${orderList}?status=1`, button: '支付' },
+  { page: `${orderPage}?order_id=${unpaidOrderId}`, button: '去支付' },
+])('opens no payment if the member leaves $page first', async ({ page, button }) => {
+  const releaseGoods = delayRequest('goods/detail')
+  await openApp(page)
+  const payments = recordRequests('/pay/info')
+  await tap(button)
+  await openTab('/addon/shop/pages/member/index')
+  releaseGoods()
+  await sleep(50)
+  expect(payments).toEqual([])
 })
 
 it('lets the member pay for goods that have been taken off sale since', async () => {

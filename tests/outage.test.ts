@@ -1,15 +1,18 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { orderNumber } from '../sandbox/basics'
 import { routeTable } from '@/config/routes'
 import {
   answerRequests,
+  delayRequest,
   navigateTo,
   openApp,
   recordRequests,
   see,
   setLocalItem,
+  stubPosition,
   tap,
+  waitForPage,
   waitUntilGone,
 } from './app'
 
@@ -260,3 +263,59 @@ it.each([
   await see(loadedText)
   await waitUntilGone('加载失败')
 })
+
+it.each([
+  {
+    request: 'online_kefu_list',
+    page: '/addon/shop/pages/gofly/chat',
+    reachContent: () => vi.waitUntil(() => document.querySelector('iframe')),
+  },
+  {
+    request: 'verifyAddMaterial',
+    page: '/addon/saas_supply_chain/pages/manage/manage',
+    reachContent: () => see('资质信息'),
+  },
+  {
+    request: 'verifyBankCard',
+    page: '/addon/saas_supply_chain/pages/enter/enter?index=3',
+    reachContent: () => see('请选择职业'),
+  },
+  {
+    request: 'discount/config',
+    page: '/addon/shop/pages/discount/list',
+    reachContent: () => see('今日疯抢'),
+  },
+  {
+    request: 'cms/category',
+    page: '/addon/shop/pages/academy/index',
+    reachContent: () => see('人看过'),
+  },
+  {
+    request: 'geocode/regeo',
+    page: '/addon/shop/pages/nearby/index',
+    async reachContent() {
+      await tap('失败')
+      await waitForPage('/addon/shop/pages/region/index')
+    },
+  },
+  {
+    request: 'goods/detail',
+    page: '/addon/shop/pages/order/list?status=1',
+    sendRequest: () => tap('支付'),
+    reachContent: () => see('余额支付'),
+  },
+])(
+  'lets the member use $page if $request gets no response within 5 seconds',
+  async ({ request, page, sendRequest, reachContent }) => {
+    stubPosition(onSuccess => onSuccess({ coords: { latitude: 30.27, longitude: 120.12 } }))
+    delayRequest(request)
+    const requests = recordRequests(request)
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
+    await openApp(page)
+    await sendRequest?.()
+    await vi.waitFor(() => expect(requests).toHaveLength(1))
+    vi.advanceTimersByTime(5000)
+    await reachContent()
+  },
+)

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { orders } from '../sandbox/state/orders'
 import {
+  answerRequests,
   currentPage,
   demoMember,
   goBack,
@@ -147,6 +148,16 @@ it('sends a refused refund again with a new description and its other data uncha
     reason,
     voucher,
   })
+})
+
+it('corrects a refused refund even if the list of reasons does not load', async () => {
+  answerRequests('refund/reason', async () => new Response('', { status: 500 }))
+  const refund = await editRefusedRefund()
+  const { reason } = refund
+  await type('补充描述', '只试用了一次。')
+  await tap('提交')
+  await waitForPage(`${pages}/list`)
+  expect(refund).toMatchObject({ remark: '只试用了一次。', reason })
 })
 
 it('asks before the member leaves a refund with a new description', async () => {

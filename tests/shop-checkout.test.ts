@@ -12,6 +12,7 @@ import {
   loseResponseOnce,
   navigateTo,
   openApp,
+  openTab,
   recordRequests,
   refuseOnce,
   returnToApp,
@@ -19,6 +20,7 @@ import {
   setLocalItem,
   setSessionItem,
   sleep,
+  stubPosition,
   tap,
   tapByLabel,
   type,
@@ -222,6 +224,20 @@ it('preselects the first store even if the list loads while another delivery met
   await sleep(50)
   await tap('门店自提')
   await see(firstStoreRow)
+})
+
+it('shows a late failure to locate the phone only while the checkout is open', async () => {
+  let refuse = () => {}
+  stubPosition((_, onFailure) => {
+    refuse = () => onFailure(new Error('User denied Geolocation'))
+  })
+  await openCheckout(skus.plain, { isPickup: true })
+  await see(firstStoreRow)
+  await openTab('/addon/shop/pages/member/index')
+  refuse()
+  await sleep(50)
+  const { messageState } = await import('@/platform/messages')
+  expect(messageState.toast).toBeNull()
 })
 
 it('does not preselect a store again that the member has deselected', async () => {

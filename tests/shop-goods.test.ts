@@ -471,3 +471,24 @@ it("does not show the input in an order's form to another member", async () => {
   useMemberStore().ownerId = otherMemberId
   expect(await readNameInNewForm()).toBe('')
 })
+
+it.each([
+  { leftPage: '/addon/shop/pages/goods/shopping', request: 'cart/list' },
+  { leftPage: '/addon/shop/pages/point/detail?id=1', request: 'shop/exchange' },
+  { leftPage: '/addon/saas_supply_chain/pages/goods/detail?goods_id=101', request: 'goods/detail' },
+])(
+  'keeps the share content of the current page when $leftPage loads below it',
+  async ({ leftPage, request }) => {
+    const releaseRequest = delayResponse(request)
+    const requests = recordRequests(request)
+    await openApp(leftPage)
+    await vi.waitFor(() => expect(requests).not.toHaveLength(0))
+    await navigateTo('/addon/shop/pages/order/list')
+    await see('实付款')
+    releaseRequest()
+    // The cart sets its share content after 600 ms.
+    await sleep(700)
+    const { useSystemStore } = await import('@/stores/system')
+    expect(useSystemStore().shareOptions.wechatOptions.title).toBeUndefined()
+  },
+)

@@ -35,7 +35,11 @@ export const getArticleList = (query: ArticleQuery) =>
 export const getArticleDetail = (id: number | string) =>
   requestClient.get<Article>(`cms/article/${id}`)
 export const getArticleCategoryList = () =>
-  requestClient.get<{ data: { category_id: number; name: string }[] }>('cms/category')
+  requestClient.get<{ data: { category_id: number; name: string }[] }>(
+    'cms/category',
+    {},
+    { timeout: 5000 },
+  )
 export const addArticleVisit = (id: number | string) =>
   requestClient.put(`cms/article/visit/${id}`, {}, { silent: true })
 

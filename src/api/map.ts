@@ -9,10 +9,12 @@ import { partnerClient } from '@/request/partner'
 async function amapRestGet<T>(
   path: string,
   params: Record<string, any>,
+  timeout?: number,
 ): Promise<T & { status: string; info: string }> {
   const reply = await send(`${buildSettings.AUTONAVI_URL}/v3${path}`, {
     method: 'GET',
     data: { key: buildSettings.AUTONAVI_KEY, ...params },
+    timeout,
   })
   if (typeof reply === 'string') throw { errMsg: 'request:fail' }
   return reply
@@ -43,17 +45,18 @@ export interface RegeoCode {
   addressComponent: { province: string; city: string | []; district: string; adcode: string }
   pois?: Omit<MapTip, 'district'>[]
 }
+/** Describes a point. Pages wait for this description, but also work without it. */
 export const amapReverseGeocode = (
   lng: number | string,
   lat: number | string,
   radius = 1000,
   extensions: 'base' | 'all' = 'base',
 ) =>
-  amapRestGet<{ regeocode?: RegeoCode }>('/geocode/regeo', {
-    location: `${lng},${lat}`,
-    radius,
-    extensions,
-  })
+  amapRestGet<{ regeocode?: RegeoCode }>(
+    '/geocode/regeo',
+    { location: `${lng},${lat}`, radius, extensions },
+    5000,
+  )
 
 /**
  * Returns the coordinates of an address; with several matches, the first one unless `match` is

@@ -230,6 +230,7 @@ export async function getOrderZone({ order_goods }: ShopOrder): Promise<string> 
   const [firstGoods] = order_goods
   if (!firstGoods) return ''
   const { goods_id } = firstGoods
-  const reply = await getGoodsDetail({ goods_id }, { silent: true }).catch(() => undefined)
+  const options = { silent: true, timeout: 5000 }
+  const reply = await getGoodsDetail({ goods_id }, options).catch(() => undefined)
   return reply?.data?.goods?.label_ids?.[0] ?? ''
 }

@@ -262,9 +262,8 @@ export const getManageUserList = (
 export const verifyAddMaterial = (business_type: SellerType) =>
   partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>(
     '/saas_merchant/verifyAddMaterial',
-    {
-      business_type,
-    },
+    { business_type },
+    { timeout: 5000 },
   )
 
 // ---- scanned documents and real-name records ----

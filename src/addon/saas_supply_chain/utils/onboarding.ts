@@ -1,6 +1,7 @@
 import { getMerchantStatus, type OnboardingStatus, type SellerType } from '@/api/seller'
 import { sendOnce } from '@/hooks/useSubmit'
 import { showToast } from '@/platform/messages'
+import { isFromInactivePage } from '@/platform/pages'
 import { builtInImageUrl } from '@/utils/address'
 import { openPage } from '@/utils/navigation'
 import type { Rule } from '@/utils/rules'
@@ -89,14 +90,16 @@ export async function findMissingStep(type: SellerType) {
  * Saves the record of a step. Repeating an update (with an ID) is harmless. A new record could be
  * created twice, so if there is no response, looks up on the server whether the record was saved.
  */
-export function saveRecord(
+export async function saveRecord(
   type: SellerType,
   step: Step,
   record: { id: unknown },
   send: () => Promise<unknown>,
 ) {
-  if (record.id) return send()
   const { name, entry } = sellerKinds[type]
+  // The forms first look up an address, a company or an ID. The member may have left since.
+  if (isFromInactivePage()) throw { declined: name + step }
+  if (record.id) return send()
   async function hasArrived() {
     const { data: onboarding } = await getMerchantStatus(type)
     return !!Number(onboarding?.[stepFlags[step]])

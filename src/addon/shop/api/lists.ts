@@ -152,7 +152,8 @@ export interface DiscountGoods {
   /** `discount_rate` is in 折 (tenths of the price): 8.5 means 85 % of the price. */
   goodsSku: { sku_id: number; discount_price: string; discount_rate: number; reduce_money: string }
 }
-export const getDiscountBanners = () => requestClient.get<Banner[]>('shop/discount/config')
+export const getDiscountBanners = () =>
+  requestClient.get<Banner[]>('shop/discount/config', {}, { timeout: 5000 })
 export const getDiscounts = () => requestClient.get<DiscountActivity[]>('shop/discount')
 export const getDiscountGoods = (query: PageQuery & { discount_id: number }) =>
   requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)
