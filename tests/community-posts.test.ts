@@ -188,14 +188,14 @@ it('publishes no post if the member leaves the page while the cover is loading',
   expect(community.posts).toHaveLength(postsBefore)
 })
 
-it('publishes a post without the size of its cover if the cover does not load within 5 seconds', async () => {
+it('publishes a post without the size of its cover if the cover does not load within 10 seconds', async () => {
   const publishButton = await draftPost()
   const coverRequested = delayCover()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   await tap(publishButton)
   await coverRequested
-  vi.advanceTimersByTime(5000)
+  vi.advanceTimersByTime(10000)
   await waitForPage(`${area}/index`)
 })
 
