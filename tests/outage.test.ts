@@ -1,7 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { routeTable } from '@/config/routes'
-import { navigateTo, openApp, recordRequests, see, setLocalItem, tap, waitUntilGone } from './app'
+import {
+  answerRequests,
+  navigateTo,
+  openApp,
+  recordRequests,
+  see,
+  setLocalItem,
+  tap,
+  waitUntilGone,
+} from './app'
 
 // The designed home page links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
@@ -82,6 +91,23 @@ it.each([
     await tap(button)
     await waitUntilGone(retryButton)
     expect(requests).toHaveLength(1)
+  },
+)
+
+it.each([
+  { page: '/app/pages/auth/login', failedRequest: 'login/config', neededText: '忘记密码' },
+  { page: '/app/pages/member/point', failedRequest: 'task/point', neededText: '累计积分' },
+  {
+    page: '/addon/ai_image/pages/package',
+    failedRequest: 'config/getconfig',
+    neededText: '立即充值',
+  },
+])(
+  'keeps $page usable without a part of it that cannot be loaded: $failedRequest',
+  async ({ page, failedRequest, neededText }) => {
+    answerRequests(failedRequest, async () => serverError())
+    await openApp(page)
+    await see(neededText)
   },
 )
 
