@@ -72,6 +72,13 @@ export function useSignInMethods<Fields extends object>(fields: Fields) {
 }
 
 /**
+ * Asks whether to register a number that has no account. If the member has left the page, asks
+ * nothing and returns false.
+ */
+export const confirmRegistration = async (): Promise<boolean> =>
+  !isFromInactivePage() && confirm('该账号未注册，是否前往注册页面？', { confirmText: '前往注册' })
+
+/**
  * Creates a cloud account for the number, or links the account with this planet id to the member.
  */
 export async function joinCloud({ mobile, country_code = '86' }: MobileNumber, planetId = '') {
