@@ -95,21 +95,31 @@ it.each([
 )
 
 it.each([
-  { page: '/app/pages/auth/login', failedRequest: 'login/config', neededText: '忘记密码' },
-  { page: '/app/pages/member/point', failedRequest: 'task/point', neededText: '累计积分' },
+  {
+    page: '/app/pages/auth/login',
+    failedRequest: 'login/config',
+    taps: ['忘记密码'],
+    shown: '立即重置',
+  },
+  {
+    page: '/app/pages/member/point',
+    failedRequest: 'task/point',
+    taps: ['去签到'],
+    shown: '立即签到',
+  },
   {
     page: '/addon/ai_image/pages/package',
     failedRequest: 'config/getconfig',
-    neededText: '立即充值',
+    taps: ['立即充值'],
+    shown: '确认支付',
   },
-])(
-  'keeps $page usable without a part of it that cannot be loaded: $failedRequest',
-  async ({ page, failedRequest, neededText }) => {
-    answerRequests(failedRequest, async () => serverError())
-    await openApp(page)
-    await see(neededText)
-  },
-)
+])('$page stays usable while $failedRequest always fails', async fault => {
+  const { page, failedRequest, taps, shown } = fault
+  answerRequests(failedRequest, async () => serverError())
+  await openApp(page)
+  for (const text of taps) await tap(text)
+  await see(shown)
+})
 
 it.each([
   { page: '/addon/shop/pages/order/list', loadedText: '实付款' },
