@@ -25,6 +25,7 @@ import {
   delayResponse,
   demoMember,
   openAppAs,
+  pickFileOnce,
   tapByLabel,
 } from './app'
 
@@ -324,6 +325,21 @@ it('ignores responses for the former member once the next one has signed in', as
   await sleep(50)
   expect(useMemberStore().info).toMatchObject({ member_id: memberId, planet_id: '' })
   expect(useCartStore().cartList).toEqual([])
+})
+
+it('does not save a portrait for the member who has signed in during its upload', async () => {
+  await openApp('/app/pages/member/personal')
+  const finishUpload = delayRequest('file/image')
+  const changes = recordRequests('modify/headimg')
+  pickFileOnce('face.png')
+  await tapByLabel('更换头像')
+  await see('上传中')
+  const { completeSignIn } = await import('@/stores/signIn')
+  const { memberId, phone } = otherMember
+  await completeSignIn({ token: signIn(memberById(memberId)!), mobile: phone })
+  finishUpload()
+  await sleep(100)
+  expect(changes).toEqual([])
 })
 
 it('signs out on demand', async () => {

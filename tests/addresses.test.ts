@@ -11,6 +11,7 @@ import {
   tap,
   type,
   getLocalItem,
+  goBack,
   sleep,
   delayRequest,
   navigateTo,
@@ -199,6 +200,18 @@ it('looks up the area of an address that was moved on the map again when it is s
       full_address: '浙江省杭州市西湖区龙井山庄',
     }),
   )
+})
+
+it('saves nothing if the member leaves while the area is looked up', async () => {
+  await openApp(addressBook)
+  await navigateTo(`${addressForm}?id=1`)
+  const releaseArea = delayRequest('address_by_latlng')
+  await moveOnMap()
+  await tap('保存')
+  await goBack()
+  releaseArea()
+  await sleep(100)
+  expect(storedAddress(1)).toMatchObject({ lat: '30.275' })
 })
 
 it('requires more than spaces as the street of an address, and removes those around it', async () => {

@@ -150,6 +150,24 @@ it.each([
     taps: ['余额支付', '确认支付', '仍要支付'],
     shown: '支付密码',
   },
+  {
+    page: '/app/pages/auth/login',
+    failedRequest: 'login/config',
+    taps: ['忘记密码'],
+    shown: '立即重置',
+  },
+  {
+    page: '/app/pages/member/point',
+    failedRequest: 'task/point',
+    taps: ['去签到'],
+    shown: '立即签到',
+  },
+  {
+    page: '/addon/ai_image/pages/package',
+    failedRequest: 'config/getconfig',
+    taps: ['立即充值'],
+    shown: '确认支付',
+  },
 ])(
   'keeps $page usable while $failedRequest always fails',
   async ({ page, failedRequest, taps = [], shown }) => {

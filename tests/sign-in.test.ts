@@ -103,6 +103,22 @@ it('completes the sign-in even if the member has gone back to the phone number d
   await waitForPage(memberTab)
 })
 
+it('keeps the account of the member who has signed in while an earlier sign-in was pending', async () => {
+  await openAsVisitor(numberPage)
+  await submitNumber(demoMobile)
+  const releaseRequest = delayRequest(`username=${demoMobile}`)
+  await signInWithPassword('123456')
+  await tapBackArrow()
+  await waitForPage(numberPage)
+  await submitNumber(mobileWithoutCloud)
+  await signInWithPassword('123456')
+  await see('我的订单')
+  const token = getLocalItem('wapToken')
+  releaseRequest()
+  await sleep(100)
+  expect(getLocalItem('wapToken')).toBe(token)
+})
+
 it('completes a password sign-in even if the cloud account could not be created', async () => {
   refuseOnce('cloud/register', '繁忙')
   await openAsVisitor(`${passwordPage}?mobile=${mobileWithoutCloud}`)
@@ -153,6 +169,18 @@ it('offers registration for a phone number without an account', async () => {
   await see('该账号未注册，是否前往注册页面？')
   await tap('前往注册')
   await waitForPage(`/app/pages/auth/register?mobile=${unknownMobile}&country_code=86`)
+})
+
+it('offers no registration to a visitor who has left the sign-in', async () => {
+  await openAsVisitor(`${smsPage}?mobile=${unknownMobile}`)
+  await type('请输入验证码', '1234')
+  const releaseRequest = delayRequest('query_by_phone')
+  await tap('立即登录')
+  await tapBackArrow()
+  await see('优选专区')
+  releaseRequest()
+  await sleep(100)
+  expect(document.body.textContent).not.toContain('该账号未注册')
 })
 
 it('clears the text entered for a captcha when a new picture appears', async () => {

@@ -36,8 +36,9 @@ export interface SignedIn {
   planet_id?: string
 }
 
+/** Loads the sign-in settings. The timeout is short, because the app has stored the last ones. */
 export const getLoginSwitches = () =>
-  requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true })
+  requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true, timeout: 5000 })
 export const accountLogin = (
   form: NameAndPassword & { country_code: string },
   options?: ReadOptions<SignedIn>,

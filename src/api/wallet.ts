@@ -63,7 +63,9 @@ export interface PointTask {
   desc: string
   button?: { text: string; wap_redirect: string }
 }
-export const getPointTasks = () => requestClient.get<PointTask[] | null>('task/point')
+/** Loads the tasks. The timeout is short, because the page waits for them, but can do without. */
+export const getPointTasks = () =>
+  requestClient.get<PointTask[] | null>('task/point', {}, { timeout: 10000 })
 
 export interface VoucherRecord {
   id: number

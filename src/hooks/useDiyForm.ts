@@ -179,7 +179,10 @@ export function useDiyForm({ needLogin = false } = {}) {
   let record_id = 0
 
   const submission = useSubmit(async () => {
-    if (!(await form.validate())) return
+    const isValid = await form.validate()
+    // The member may have left the page while the code of its blocks was loading.
+    const isStillHere = topPage() === page
+    if (!isValid || !isStillHere) return
     // The sign-in opens on top of this page, which keeps its entries for when the member returns.
     if (!isLoggedIn()) return setLoginBack()
     const { data: stored } = await trackSending(sendForm())

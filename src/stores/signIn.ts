@@ -4,10 +4,11 @@ import { updateMemberMobile, type SignedIn } from '@/api/signIn'
 import { keysToRemove } from '@/config/storage-keys'
 import type { HttpFailure } from '@/platform/http'
 import { hideLoading, showLoading, showToast } from '@/platform/messages'
-import { closeOtherPages } from '@/platform/pages'
+import { closeOtherPages, isFromInactivePage, requestingPage } from '@/platform/pages'
 import { getStorage, removeStorage, setStorage } from '@/platform/storage'
 import { storeCredentials } from '@/platform/urls'
 import { hasNoResponse, requestClient } from '@/request/client'
+import { isSignInPage } from '@/utils/navigation'
 import { useAuthStore } from './auth'
 import { useMemberStore } from './member'
 
@@ -97,10 +98,14 @@ function clearEarlierSession(nextId: number) {
   if (earlierToken) storeCredentials({ key: earlierToken, query: { token: earlierToken } })
 }
 
+/** Whether somebody has signed in since the member left the sign-in page of the current request. */
+const isSignInOutdated = () =>
+  !!useMemberStore().token && isFromInactivePage() && isSignInPage(requestingPage()!)
+
 /**
  * Completes a sign-in, whatever its method: removes the data of a previous member, stores the new
  * token and starts to load the member's record. `number` is missing after a sign-in by user name or
- * WeChat.
+ * WeChat. Rejects as declined if somebody else has signed in in the meantime.
  */
 export async function completeSignIn(
   { token, mobile = '', planet_id }: SignedIn,
@@ -113,6 +118,7 @@ export async function completeSignIn(
   // mobile number is not enough for that, because it can have several accounts.
   const hasEarlierMember = !!getStorage('wap_member_id') || !!member.ownerId
   const id = hasEarlierMember ? await findNextMemberId(token) : 0
+  if (isSignInOutdated()) throw { declined: '登录', msg: '已登录其他账号' }
   clearEarlierSession(id)
   dropCachedLayouts()
 
