@@ -5,6 +5,7 @@ import { ledger } from '../sandbox/state/ledger'
 import { site } from '../sandbox/state/site'
 import {
   answerRequests,
+  currentPage,
   delayRequest,
   demoMember,
   goBack,
@@ -150,7 +151,7 @@ it('removes a deleted payout account from all pages, even if the server refuses 
   site.refused = 'GET /member/cashout_account'
   await tap('删除')
   await tap('确定')
-  await waitForPage('/app/pages/member/account')
+  await vi.waitFor(() => expect(currentPage()).toBe('/app/pages/member/account'))
   await waitUntilGone(bankCard)
   await goBack()
   await waitForPage(withdrawalForm)

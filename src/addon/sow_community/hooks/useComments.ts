@@ -245,7 +245,6 @@ export function useComments(
     const deletedCount = 1 + Number(comment.reply_num ?? 0)
     changeCount(post, -deletedCount)
     list.remove(comment)
-    await list.refresh()
   })
   /** Stops replying to a deleted comment or to one of its replies, which are deleted with it. */
   function clearTarget(deleted: CommunityComment) {
