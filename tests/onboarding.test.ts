@@ -414,6 +414,20 @@ async function fillPayout() {
 }
 const savedPayout = () => papersOf(memberById(demoMemberId)!, 'supply').payout
 
+it('opens the payout form before a slow request for the bound card ends, and then fills in the card', async () => {
+  const releaseCard = delayRequest('getBankCardInfo')
+  const requests = recordRequests('getBankCardInfo')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await openAs(demoMemberId, 'enter/enter?index=3')
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  vi.advanceTimersByTime(5000)
+  await see('银行卡号')
+  releaseCard()
+  const { bank_account } = sellers.cards[0]
+  await vi.waitFor(() => expect(input('请输入银行卡号').value).toBe(bank_account))
+})
+
 it('fills in the payout account from the bound card', async () => {
   await fillPayout()
   await tap('下一步')
