@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { refunds } from '../sandbox/refunds'
 import { orders } from '../sandbox/state/orders'
 import {
-  answerRequests,
   currentPage,
+  delayRequest,
   demoMember,
   goBack,
   openApp,
@@ -151,7 +151,7 @@ it('sends a refused refund again with a new description and its other data uncha
 })
 
 it('corrects a refused refund even if the list of reasons does not load', async () => {
-  answerRequests('refund/reason', async () => new Response('', { status: 500 }))
+  delayRequest('refund/reason')
   const refund = await editRefusedRefund()
   const { reason } = refund
   await type('补充描述', '只试用了一次。')
