@@ -323,7 +323,7 @@ it.each([
     reachContent: () => see('余额支付'),
   },
 ])(
-  'lets the member use $page if $request gets no response within 5 seconds',
+  'lets the member use $page if $request gets no response within 10 seconds',
   async ({ request, page, sendRequest, reachContent }) => {
     stubPosition(onSuccess => onSuccess({ coords: { latitude: 30.27, longitude: 120.12 } }))
     delayRequest(request)
@@ -333,7 +333,7 @@ it.each([
     await openApp(page)
     await sendRequest?.()
     await vi.waitFor(() => expect(requests).toHaveLength(1))
-    vi.advanceTimersByTime(5000)
+    vi.advanceTimersByTime(10000)
     await reachContent()
   },
 )

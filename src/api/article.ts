@@ -38,7 +38,7 @@ export const getArticleCategoryList = () =>
   requestClient.get<{ data: { category_id: number; name: string }[] }>(
     'cms/category',
     {},
-    { timeout: 5000 },
+    { timeout: 10000 },
   )
 export const addArticleVisit = (id: number | string) =>
   requestClient.put(`cms/article/visit/${id}`, {}, { silent: true })

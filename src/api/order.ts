@@ -230,7 +230,7 @@ export async function getOrderZone({ order_goods }: ShopOrder): Promise<string> 
   const [firstGoods] = order_goods
   if (!firstGoods) return ''
   const { goods_id } = firstGoods
-  const options = { silent: true, timeout: 5000 }
+  const options = { silent: true, timeout: 10000 }
   const reply = await getGoodsDetail({ goods_id }, options).catch(() => undefined)
   return reply?.data?.goods?.label_ids?.[0] ?? ''
 }

@@ -263,7 +263,7 @@ export const verifyAddMaterial = (business_type: SellerType) =>
   partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>(
     '/saas_merchant/verifyAddMaterial',
     { business_type },
-    { timeout: 5000 },
+    { timeout: 10000 },
   )
 
 // ---- scanned documents and real-name records ----

@@ -153,7 +153,7 @@ export interface DiscountGoods {
   goodsSku: { sku_id: number; discount_price: string; discount_rate: number; reduce_money: string }
 }
 export const getDiscountBanners = () =>
-  requestClient.get<Banner[]>('shop/discount/config', {}, { timeout: 5000 })
+  requestClient.get<Banner[]>('shop/discount/config', {}, { timeout: 10000 })
 export const getDiscounts = () => requestClient.get<DiscountActivity[]>('shop/discount')
 export const getDiscountGoods = (query: PageQuery & { discount_id: number }) =>
   requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)

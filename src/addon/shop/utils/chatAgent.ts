@@ -15,7 +15,7 @@ export interface AgentList {
 
 /** Loads the IDs of the agents who are online; none if the request fails. */
 async function loadOnlineAgents({ server, idFields }: AgentList): Promise<string[]> {
-  const request = { method: 'GET', timeout: 5000 } as const
+  const request = { method: 'GET', timeout: 10000 } as const
   const reply = await send(`${server}/online_kefu_list`, request).catch(() => undefined)
   const agents: unknown = Array.isArray(reply) ? reply : reply?.result
   if (!Array.isArray(agents)) return []
