@@ -369,11 +369,18 @@ it('signs out even if the request to delete the account gets no response', async
   await vi.waitFor(() => expect(getLocalItem('wapToken')).toBeNull())
 })
 
-it('requires a phone number before a password reset', async () => {
+it('requires a phone number before a password reset, and uses it as soon as it is bound', async () => {
   demoMember().mobile = ''
   await openApp(settingsPage)
   await tap('重置支付密码')
   await waitForPage(bindPhonePage)
+
+  delayResponse('member/member')
+  await bindPhone(unknownPhone)
+  await waitForPage('/app/pages/member/personal')
+  await goBack()
+  await tap('重置支付密码')
+  await waitForPage(`/app/pages/auth/pay-resetpwd?mobile=${unknownPhone}`)
 })
 
 it('asks a member whose session has ended to sign in before binding a phone number, and creates no other account', async () => {
