@@ -390,6 +390,27 @@ it('deletes a comment with its replies, and cancels a reply that the member is w
   await vi.waitFor(() => expect(commentField()).not.toBeNull())
 })
 
+it('ignores a second tap on the delete button of a reply until the reply has disappeared', async () => {
+  const post = findOrdinaryPost()
+  await startReplyToOwnComment(post)
+  await type(replyPlaceholder, '很好喝')
+  await tap('发送')
+  await see('很好喝')
+  const reply = document.querySelector('article article')!
+  const deleteButton = [...reply.querySelectorAll('button')].find(
+    ({ textContent }) => textContent.trim() === '删除',
+  )!
+  await tap(deleteButton)
+  const releaseComments = delayRequest('sow_community/comment?')
+  await tap('确定')
+  await vi.waitFor(() => expect(newestComment().comment_content).toBe('颜色很正'))
+  await sleep(50)
+  await tap(deleteButton)
+  expect(document.body.textContent).not.toContain('确定删除')
+  releaseComments()
+  await waitUntilGone('很好喝')
+})
+
 it('counts a comment that was sent while the post reloaded', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)

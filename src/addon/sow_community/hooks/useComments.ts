@@ -244,7 +244,9 @@ export function useComments(
     clearTarget(comment)
     const deletedCount = 1 + Number(comment.reply_num ?? 0)
     changeCount(post, -deletedCount)
-    list.remove(comment)
+    // A reply is no row of the list, but part of the row that it replies to.
+    if (isReply(comment)) await list.refresh()
+    else list.remove(comment)
   })
   /** Stops replying to a deleted comment or to one of its replies, which are deleted with it. */
   function clearTarget(deleted: CommunityComment) {
