@@ -6,6 +6,7 @@ import {
   failureText,
   hasNoResponse,
   needsSignIn,
+  optionalTimeout,
   type ApiReply,
   type PagedData,
   type ReadOptions,
@@ -90,7 +91,7 @@ export function useOrderForm<Order extends CpsOrder>({
   async function loadEarlierOrders(): Promise<Order[]> {
     const emptyList = { data: [], total: 0, current_page: 1, last_page: 1 }
     try {
-      return await loadNewestOrders({ fallback: emptyList, timeout: 10000 })
+      return await loadNewestOrders({ fallback: emptyList, timeout: optionalTimeout })
     } catch (failure) {
       if (!hasNoResponse(failure) || !(await isActivePage())) throw failure
       // The dialog replaces the message of the failed request.

@@ -1,6 +1,6 @@
 import type { Id } from '@/api/types'
 import type { Person, PersonCalls } from '@/components/order/order-persons.vue'
-import type { RequestOptions } from '@/request/client'
+import { optionalTimeout, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 type Yuan = number | string
@@ -11,12 +11,11 @@ export interface ProductCategory {
   groupName: string
   groupExtra: { id: Id }
 }
-/** The list waits for this request, but does not need its response, so the timeout is short. */
 export const getProductCategories = () =>
   partnerClient.get<ProductCategory[]>(
     '/cps/ticket/product_cate',
     {},
-    { silent: true, timeout: 5000 },
+    { silent: true, timeout: optionalTimeout },
   )
 
 /** A spot or a ticket product in a list. */
