@@ -106,8 +106,6 @@ export function useOrderForm<Order extends CpsOrder>({
   async function resumeUnpaidOrder(matches: (order: Order) => boolean) {
     const orders = await loadEarlierOrders()
     const unpaidOrder = orders.find(order => canBePaid(order) && matches(order))
-    // If the member has left the page, neither reopen an order nor create one.
-    if (!(await isActivePage())) throw { declined: label }
     if (unpaidOrder) markConfirmed(label)
     return unpaidOrder?.orderNo
   }
@@ -177,6 +175,8 @@ export function useOrderForm<Order extends CpsOrder>({
       let orderNo = orderNumbers.get(key)
       const isReusable = orderNo && isPayable(orderNo)
       if (!isReusable) orderNo = reopens ? await resumeUnpaidOrder(matches) : undefined
+      // The member has left the page during a wait: neither open an order nor create one.
+      if (!(await isActivePage())) throw { declined: label }
       if (!orderNo) orderNo = await createOrder(choice, create, matches, mayBlock)
       orderNumbers.set(key, orderNo)
       knownNumbers.add(orderNo)
