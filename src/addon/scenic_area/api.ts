@@ -47,7 +47,9 @@ export const getTicketProductList = (query: SpotQuery) =>
   partnerClient.get<SpotRows>('/cps/ticket/product_list', query)
 /** `type` is 1 for a spot and 2 for a ticket product. */
 export const checkTicketAvailable = (form: { type: Id; topic_id: Id }) =>
-  partnerClient.post<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form)
+  partnerClient.read<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form, {
+    timeout: optionalTimeout,
+  })
 
 /** Details of a spot. Unlike in lists, `coverImageUrl` contains all pictures, comma-separated. */
 export interface ScenicSpot extends SpotRow, Partial<Coordinates> {
