@@ -98,6 +98,8 @@ export function useOrderForm<Order extends CpsOrder>({
       hideToast()
       const message = `暂时无法查询您的${label}，可能已有相同的未支付订单。确定再次提交吗？`
       if (!(await confirm(message, { confirmText: '仍要提交' }))) throw { declined: label }
+      // `sendOnce` would ask the same question again.
+      markConfirmed(label)
       return []
     }
   }
