@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
 import { cart } from '../sandbox/state/cart'
 import { freightSurcharges } from '../sandbox/state/checkout'
@@ -293,6 +293,19 @@ it('requests the discounts of items again with the next calculation after a refu
 
   await recalculateWith(secondCoupon)
   expect(discountRequests).toHaveLength(twiceForTwoLines)
+})
+
+it('includes the discounts of items in the price on a slow network, where responses take 6 seconds', async () => {
+  answerRequests(discountPath, async send => {
+    await sleep(6000)
+    return send()
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await openApp(teaCheckout)
+  // One price without a coupon, and one with it.
+  await vi.advanceTimersByTimeAsync(15000)
+  await see(firstCoupon.total)
 })
 
 it('lets the member reload coupons that failed to load', async () => {

@@ -11,12 +11,15 @@ import { payments } from '../sandbox/state/payment'
 import { endpoints } from '@/config/endpoints'
 import {
   answerRequests,
+  delayResponse,
+  goBack,
   navigateTo,
   setSessionItem,
   setLocalItem,
   loseResponseOnce,
   waitForPage,
   openApp,
+  recordRequests,
   refuseOnce,
   see,
   waitUntilGone,
@@ -34,6 +37,20 @@ it('finds a withdrawal that got no response, and opens it', async () => {
   await tap('立即提现')
   await waitForPage('/app/pages/member/cash_out_detail')
   expect(withdrawals.cashOuts).toHaveLength(withdrawalsBefore + 1)
+})
+
+it('informs members about their withdrawal even if they leave before its response, so that they do not repeat it', async () => {
+  await openApp('/app/pages/member/apply_cash_out')
+  const requests = recordRequests(endpoints.cashOuts)
+  await type('请输入提现金额', '100')
+  const releaseResponse = delayResponse(endpoints.cashOuts)
+  await tap('立即提现')
+  await vi.waitUntil(() => requests.length)
+  await goBack()
+  releaseResponse()
+  await see('您刚才的提现申请已提交')
+  await tap('去查看')
+  await waitForPage('/app/pages/member/cash_out_detail')
 })
 
 /** Sends a withdrawal. Neither it nor the list in which the app looks for it gets a response. */

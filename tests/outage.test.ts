@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { orderNumber } from '../sandbox/basics'
 import { routeTable } from '@/config/routes'
+import { optionalTimeout } from '@/request/client'
 import {
   answerRequests,
   delayRequest,
@@ -323,7 +324,7 @@ it.each([
     reachContent: () => see('余额支付'),
   },
 ])(
-  'lets the member use $page if $request gets no response within 10 seconds',
+  'lets the member use $page if $request gets no response in time',
   async ({ request, page, sendRequest, reachContent }) => {
     stubPosition(onSuccess => onSuccess({ coords: { latitude: 30.27, longitude: 120.12 } }))
     delayRequest(request)
@@ -333,7 +334,7 @@ it.each([
     await openApp(page)
     await sendRequest?.()
     await vi.waitFor(() => expect(requests).toHaveLength(1))
-    vi.advanceTimersByTime(10000)
+    vi.advanceTimersByTime(optionalTimeout)
     await reachContent()
   },
 )

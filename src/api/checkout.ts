@@ -1,6 +1,6 @@
 import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
-import { requestClient, type PagedData } from '@/request/client'
+import { optionalTimeout, requestClient, type PagedData } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { MemberAddress } from './address'
 
@@ -109,7 +109,7 @@ export const getOrderCreateLocal = () =>
   requestClient.get<LocalDeliverySettings | null>(
     'shop/order_create/local',
     {},
-    { fallback: null, silent: true, timeout: 5000 },
+    { fallback: null, silent: true, timeout: optionalTimeout },
   )
 
 export interface OrderCalculation {
@@ -153,7 +153,7 @@ export const getOrderCoupons = (order_key: string) =>
   requestClient.get<OrderCoupon[] | null>(
     'shop/order_create/coupon',
     { order_key },
-    { silent: true, timeout: 10000 },
+    { silent: true, timeout: optionalTimeout },
   )
 export const getOrderStores = (latlng: { lat: Id; lng: Id }) =>
   requestClient.get<PickupStore[]>('shop/order_create/store', { latlng })
@@ -169,7 +169,7 @@ export const getSupplyGoodsCoupon = (goods_id: Id) =>
   partnerClient.get<PagedData<SupplyGoodsCoupon> | null>(
     '/saas_supply_chain/getSupplyGoodsCoupon',
     { goods_id },
-    { fallback: null, silent: true, timeout: 5000 },
+    { fallback: null, silent: true, timeout: optionalTimeout },
   )
 /** Loads the shipping notes of a goods item, as HTML. */
 export const getDeliveryNote = (goods_id: Id) =>

@@ -1,4 +1,4 @@
-import { requestClient, type RequestOptions } from '@/request/client'
+import { optionalTimeout, requestClient, type RequestOptions } from '@/request/client'
 
 /** A person invited by the member. */
 export interface Invitee {
@@ -20,8 +20,7 @@ export const getInviteInfo = (
   options?: RequestOptions,
 ) => requestClient.get<InviteInfo>('cloud/invite_code_info', page, options)
 /**
- * Loads the invitation code for a shared link. The timeout keeps a slow request from blocking the
- * sharing. After the timeout, the link is shared without the code.
+ * Loads the invitation code for a shared link. After a timeout, the link is shared without the code.
  */
 export const getOwnInvite = () =>
-  getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: 10000 })
+  getInviteInfo({ data: { page: 1, page_size: 10 } }, { silent: true, timeout: optionalTimeout })

@@ -1,6 +1,6 @@
 import { buildSettings } from '@/config/settings'
 import { send } from '@/platform/http'
-import { requestClient } from '@/request/client'
+import { optionalTimeout, requestClient } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 /**
@@ -55,7 +55,7 @@ export const amapReverseGeocode = (
   amapRestGet<{ regeocode?: RegeoCode }>(
     '/geocode/regeo',
     { location: `${lng},${lat}`, radius, extensions },
-    5000,
+    optionalTimeout,
   )
 
 /**

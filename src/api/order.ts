@@ -1,4 +1,9 @@
-import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
+import {
+  optionalTimeout,
+  requestClient,
+  type PagedData,
+  type RequestOptions,
+} from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import type { ManjianRule } from './cart'
 import { getGoodsDetail } from './goods'
@@ -230,7 +235,7 @@ export async function getOrderZone({ order_goods }: ShopOrder): Promise<string> 
   const [firstGoods] = order_goods
   if (!firstGoods) return ''
   const { goods_id } = firstGoods
-  const options = { silent: true, timeout: 10000 }
+  const options = { silent: true, timeout: optionalTimeout }
   const reply = await getGoodsDetail({ goods_id }, options).catch(() => undefined)
   return reply?.data?.goods?.label_ids?.[0] ?? ''
 }

@@ -3,7 +3,7 @@ import type { Id } from './types'
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
 import { isAndroid, isPhone } from '@/platform/system'
-import { requestClient, type RequestOptions } from '@/request/client'
+import { optionalTimeout, requestClient, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 import { ownPlanetId } from '@/stores/auth'
 
@@ -90,14 +90,17 @@ export const getPayType = (
     options,
   )
 /**
- * Loads the amount due in yuan with the selected payment method. The payment waits for it, so the
- * timeout is short.
+ * Loads the amount due in yuan with the selected payment method. If it fails to load, members can pay
+ * nevertheless.
  */
 export const getOrderPayMoney = (query: {
   order_no: string
   pay_type: string
   channel_type?: number
-}) => partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query, { timeout: 10000 })
+}) =>
+  partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query, {
+    timeout: optionalTimeout,
+  })
 /** Payment details. `mix_type` is a second payment method, combined with the selected one. */
 export interface PaidTrade {
   /** "supply", "cps", "locallife", or `payOrderChannel` of the page that opened the checkstand. */

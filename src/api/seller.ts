@@ -1,4 +1,4 @@
-import type { ReadOptions, RequestOptions } from '@/request/client'
+import { optionalTimeout, type ReadOptions, type RequestOptions } from '@/request/client'
 import { merchantClient, partnerClient } from '@/request/partner'
 
 // Endpoints for suppliers, stores, merchants and agents. Where a function takes an API client
@@ -263,7 +263,7 @@ export const verifyAddMaterial = (business_type: SellerType) =>
   partnerClient.get<{ pay_material_status: Numeric; bank_status: Numeric; top_tic: string }>(
     '/saas_merchant/verifyAddMaterial',
     { business_type },
-    { timeout: 10000 },
+    { timeout: optionalTimeout },
   )
 
 // ---- scanned documents and real-name records ----

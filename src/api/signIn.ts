@@ -1,6 +1,6 @@
 import { endpoints } from '@/config/endpoints'
 import { getStorage } from '@/platform/storage'
-import { requestClient, type ReadOptions } from '@/request/client'
+import { optionalTimeout, requestClient, type ReadOptions } from '@/request/client'
 import type { LoginConfig } from './site'
 
 /** Adds the referrer's id (`pid`), if there is one, to a sign-in or registration. */
@@ -36,9 +36,13 @@ export interface SignedIn {
   planet_id?: string
 }
 
-/** Loads the sign-in settings. The timeout is short, because the app has stored the last ones. */
+/** Loads the sign-in settings. They are optional, because the app has stored the last ones. */
 export const getLoginSwitches = () =>
-  requestClient.get<LoginConfig>(endpoints.loginConfig, {}, { silent: true, timeout: 5000 })
+  requestClient.get<LoginConfig>(
+    endpoints.loginConfig,
+    {},
+    { silent: true, timeout: optionalTimeout },
+  )
 export const accountLogin = (
   form: NameAndPassword & { country_code: string },
   options?: ReadOptions<SignedIn>,

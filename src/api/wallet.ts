@@ -1,6 +1,6 @@
 import type { PageQuery } from './types'
 import { endpoints } from '@/config/endpoints'
-import { requestClient, type PagedData } from '@/request/client'
+import { optionalTimeout, requestClient, type PagedData } from '@/request/client'
 
 /** A transaction in one of the member's accounts. */
 export interface AccountRecord {
@@ -63,9 +63,8 @@ export interface PointTask {
   desc: string
   button?: { text: string; wap_redirect: string }
 }
-/** Loads the tasks. The timeout is short, because the page waits for them, but can do without. */
 export const getPointTasks = () =>
-  requestClient.get<PointTask[] | null>('task/point', {}, { timeout: 10000 })
+  requestClient.get<PointTask[] | null>('task/point', {}, { timeout: optionalTimeout })
 
 export interface VoucherRecord {
   id: number

@@ -154,11 +154,14 @@ it.each([
   expect(createdCount).toBe(0)
 })
 
-it('creates an order if the member agrees although the orders of earlier visits cannot be loaded', async () => {
+it('creates an order if the member agrees once, although earlier orders cannot be loaded and the last one got no response', async () => {
   vi.mocked(confirm).mockResolvedValue(true)
   const form = renderOrderForm({ reopens: true, source: { orders: loseResponse } })
+  await expect(form.placeOrder({}, loseResponse, matchesAnyOrder)).rejects.toBeTruthy()
+  vi.mocked(confirm).mockClear()
   await form.placeOrder({}, createOrder, matchesAnyOrder)
   expect(openedOrderNo()).toBe('new 1')
+  expect(confirm).toHaveBeenCalledOnce()
 })
 
 it('offers to open the order if the member left the form while it was created', async () => {

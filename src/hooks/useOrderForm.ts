@@ -6,6 +6,7 @@ import {
   failureText,
   hasNoResponse,
   needsSignIn,
+  optionalTimeout,
   type ApiReply,
   type PagedData,
   type ReadOptions,
@@ -90,13 +91,15 @@ export function useOrderForm<Order extends CpsOrder>({
   async function loadEarlierOrders(): Promise<Order[]> {
     const emptyList = { data: [], total: 0, current_page: 1, last_page: 1 }
     try {
-      return await loadNewestOrders({ fallback: emptyList, timeout: 10000 })
+      return await loadNewestOrders({ fallback: emptyList, timeout: optionalTimeout })
     } catch (failure) {
       if (!hasNoResponse(failure) || !(await isActivePage())) throw failure
       // The dialog replaces the message of the failed request.
       hideToast()
       const message = `暂时无法查询您的${label}，可能已有相同的未支付订单。确定再次提交吗？`
       if (!(await confirm(message, { confirmText: '仍要提交' }))) throw { declined: label }
+      // `sendOnce` would ask the same question again.
+      markConfirmed(label)
       return []
     }
   }
@@ -105,8 +108,6 @@ export function useOrderForm<Order extends CpsOrder>({
   async function resumeUnpaidOrder(matches: (order: Order) => boolean) {
     const orders = await loadEarlierOrders()
     const unpaidOrder = orders.find(order => canBePaid(order) && matches(order))
-    // If the member has left the page, neither reopen an order nor create one.
-    if (!(await isActivePage())) throw { declined: label }
     if (unpaidOrder) markConfirmed(label)
     return unpaidOrder?.orderNo
   }
@@ -176,6 +177,8 @@ export function useOrderForm<Order extends CpsOrder>({
       let orderNo = orderNumbers.get(key)
       const isReusable = orderNo && isPayable(orderNo)
       if (!isReusable) orderNo = reopens ? await resumeUnpaidOrder(matches) : undefined
+      // The member has left the page during a wait: neither open an order nor create one.
+      if (!(await isActivePage())) throw { declined: label }
       if (!orderNo) orderNo = await createOrder(choice, create, matches, mayBlock)
       orderNumbers.set(key, orderNo)
       knownNumbers.add(orderNo)

@@ -237,6 +237,16 @@ it('sends no payment if the member has opened another page while the amount was 
   expect(sentPayments).toEqual([])
 })
 
+it('sends no payment if the member has opened another page while their first password was being set', async () => {
+  const { payment, submitStep, sentPayments } = await openPayment(balance)
+  await payment.confirm()
+  payment.lacksPassword = true
+  const submitted = submitStep('123456')
+  leavePage()
+  await submitted
+  expect(sentPayments).toEqual([{ password: '123456' }])
+})
+
 it('keeps the payment method and its amount during a payment', async () => {
   const { payment, submitStep, sentPayments } = await openPayment(balance)
   await Promise.all([payment.confirm(), payment.selectMethod(propMoney)])

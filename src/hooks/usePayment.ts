@@ -556,7 +556,11 @@ export function usePayment({
   const stepActions: Record<PaymentStep, () => Promise<unknown>> = {
     async password() {
       password = state.typed
-      if (state.lacksPassword) await setFirstPassword()
+      if (state.lacksPassword) {
+        await setFirstPassword()
+        // Do not pay for a member who has left the page in the meantime.
+        if (!(await isActivePage())) return
+      }
       if (method.type === 'propmoneypay') return openVoucherStep()
       const { msg } = await sendPayment()
       return finishPayment(msg, 'password')

@@ -21,6 +21,12 @@ export interface ApiReply<T = any> {
   refused?: true
 }
 
+/**
+ * Timeout in milliseconds for data that a page waits for, but can do without. Leaves enough time for
+ * slow mobile networks, where a response often takes 6 seconds.
+ */
+export const optionalTimeout = 10000
+
 /** One page of a paginated list. */
 export interface PagedData<Row> {
   data: Row[]

@@ -1,6 +1,6 @@
 import type { CpsOrder, CpsOrderSource, PayCodeRequester } from '@/api/cps'
 import type { Flag, Id } from '@/api/types'
-import type { ApiReply } from '@/request/client'
+import { optionalTimeout, type ApiReply } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 // ---- stations ----
@@ -18,11 +18,10 @@ export interface GasPriceQuote {
   couponAmount: string
   totalLitre: string
 }
-/** The order waits for this request, but does not need its response, so the timeout is short. */
 export const getGasOrderPrice = (query: { station_id: Id; oilId: Id; amount: number }) =>
   partnerClient.get<GasPriceQuote>('/cps/gas_station/order_price', query, {
     showErrorMessage: false,
-    timeout: 10000,
+    timeout: optionalTimeout,
   })
 
 export interface StationOrderForm {

@@ -1,5 +1,6 @@
 import type { Id } from '@/api/types'
 import type { CpsBasketItem } from '@/components/basket/basket'
+import { optionalTimeout } from '@/request/client'
 import { cpsGet, partnerClient } from '@/request/partner'
 
 type Coordinates = { longitude?: number | string; latitude?: number | string }
@@ -36,7 +37,7 @@ export const getServiceWindow = (name: 'gx' | 'flower') =>
   partnerClient.get<ServiceWindow | null>(
     '/cps/timeBox',
     { name },
-    { fallback: null, silent: true, timeout: 5000 },
+    { fallback: null, silent: true, timeout: optionalTimeout },
   )
 
 // Orders contain the number of pieces twice: as `count` and as `quantity`.

@@ -1,6 +1,6 @@
 import type { Id } from '@/api/types'
 import type { Person, PersonCalls } from '@/components/order/order-persons.vue'
-import type { RequestOptions } from '@/request/client'
+import { optionalTimeout, type RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
 type Yuan = number | string
@@ -11,12 +11,11 @@ export interface ProductCategory {
   groupName: string
   groupExtra: { id: Id }
 }
-/** The list waits for this request, but does not need its response, so the timeout is short. */
 export const getProductCategories = () =>
   partnerClient.get<ProductCategory[]>(
     '/cps/ticket/product_cate',
     {},
-    { silent: true, timeout: 5000 },
+    { silent: true, timeout: optionalTimeout },
   )
 
 /** A spot or a ticket product in a list. */
@@ -48,7 +47,9 @@ export const getTicketProductList = (query: SpotQuery) =>
   partnerClient.get<SpotRows>('/cps/ticket/product_list', query)
 /** `type` is 1 for a spot and 2 for a ticket product. */
 export const checkTicketAvailable = (form: { type: Id; topic_id: Id }) =>
-  partnerClient.post<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form)
+  partnerClient.read<{ is_has: boolean }>('/cps/ticket/is_has_ticket', form, {
+    timeout: optionalTimeout,
+  })
 
 /** Details of a spot. Unlike in lists, `coverImageUrl` contains all pictures, comma-separated. */
 export interface ScenicSpot extends SpotRow, Partial<Coordinates> {

@@ -1,5 +1,6 @@
 import { isOver, isPaid, isUnpaid, ordersOfChannel, productOf, type CpsOrder } from '@/api/cps'
 import { partnerServices } from '@/config/partner-services'
+import { optionalTimeout } from '@/request/client'
 import { payPartnerOrder, setPayable } from '@/utils/checkstand'
 import { openPage } from '@/utils/navigation'
 import { parseDateToUnix } from '@/utils/time'
@@ -13,7 +14,7 @@ export const orderSource = ordersOfChannel<MovieTickets>(28)
  */
 export async function loadRecentOrders() {
   const query = { page: 1, limit: 20, status: '' }
-  const { data: page } = await orderSource.orders(query, { silent: true, timeout: 5000 })
+  const { data: page } = await orderSource.orders(query, { silent: true, timeout: optionalTimeout })
   const orders = page.data
   for (const order of orders) if (!isUnpaid(order)) setPayable(order.orderNo, false)
   return orders

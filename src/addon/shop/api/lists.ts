@@ -2,7 +2,7 @@ import type { DiyLink } from '@/api/diy'
 import type { GoodsBrand, GoodsLabel, Sorting, SupplyGoods } from '@/api/goods'
 import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
-import { requestClient, type PagedData } from '@/request/client'
+import { optionalTimeout, requestClient, type PagedData } from '@/request/client'
 
 /** Loads shop goods: all of them, or only those for a tag, a coupon or a name. */
 export const getShopGoodsPage = (
@@ -153,7 +153,7 @@ export interface DiscountGoods {
   goodsSku: { sku_id: number; discount_price: string; discount_rate: number; reduce_money: string }
 }
 export const getDiscountBanners = () =>
-  requestClient.get<Banner[]>('shop/discount/config', {}, { timeout: 10000 })
+  requestClient.get<Banner[]>('shop/discount/config', {}, { timeout: optionalTimeout })
 export const getDiscounts = () => requestClient.get<DiscountActivity[]>('shop/discount')
 export const getDiscountGoods = (query: PageQuery & { discount_id: number }) =>
   requestClient.get<PagedData<DiscountGoods>>('shop/discount/goods', query)

@@ -1,5 +1,6 @@
 import { send } from '@/platform/http'
 import { getStorage, setStorage } from '@/platform/storage'
+import { optionalTimeout } from '@/request/client'
 
 /** Source of the available customer service agents. */
 export interface AgentList {
@@ -15,7 +16,7 @@ export interface AgentList {
 
 /** Loads the IDs of the agents who are online; none if the request fails. */
 async function loadOnlineAgents({ server, idFields }: AgentList): Promise<string[]> {
-  const request = { method: 'GET', timeout: 10000 } as const
+  const request = { method: 'GET', timeout: optionalTimeout } as const
   const reply = await send(`${server}/online_kefu_list`, request).catch(() => undefined)
   const agents: unknown = Array.isArray(reply) ? reply : reply?.result
   if (!Array.isArray(agents)) return []
