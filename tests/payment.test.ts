@@ -406,7 +406,7 @@ const hide = () => document.dispatchEvent(new Event('visibilitychange'))
 const showDialog = () => vi.spyOn(document, 'hasFocus').mockReturnValue(false)
 it.each([
   { situation: 'no WeChat', link: 'weixin://dl/business/', message: '没有打开？请先安装微信' },
-  { situation: 'no such app', link: 'pinduoduo://', message: '没有打开？请先安装对应的应用' },
+  { situation: 'no such app', link: 'otherapp://', message: '没有打开？请先安装对应的应用' },
   { situation: 'the app opens', link: 'weixin://dl/business/', event: hide },
   { situation: 'the browser asks first', link: 'weixin://dl/business/', event: showDialog },
   { situation: 'a phone call', link: 'tel:4008001234' },
