@@ -47,6 +47,11 @@ it.each([
     kind: 'sound',
   },
   { content: 'a WAV sound', file: fileOf('RIFF\n\n\n\nWAVEfmt '), kind: 'sound' },
+  {
+    content: 'an AIFF sound, which only iPhones play',
+    file: fileOf('FORM\n\n\n\nAIFF'),
+    kind: 'sound',
+  },
   { content: 'an incomplete video', file: fileOf(box('ftyp', 'isom'), '\0\0\x7f\0mdat') },
   { content: 'a text', file: fileOf('<!DOCTYPE html>') },
   { content: 'a text in UTF-16', file: fileOf(Buffer.from('\ufeff文件不存在或已删除', 'utf16le')) },

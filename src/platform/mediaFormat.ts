@@ -70,7 +70,7 @@ export async function removeVideoMetadata(video: File): Promise<File> {
 /** First bytes of formats without a `moov` box, one character per byte. */
 const firstBytes = {
   // MP3 begins with "ID3" or with a frame.
-  sound: /^(ID3|\xff[\xe2-\xfd]|RIFF....WAVE|fLaC|OggS|#!AMR)/s,
+  sound: /^(ID3|\xff[\xe2-\xfd]|RIFF....WAVE|FORM....AIF|caff|fLaC|OggS|#!AMR)/s,
   // AVI, Matroska or WebM, WMV, FLV
   video: /^(RIFF....AVI |.E\xdf\xa3|0&\xb2u|FLV)/s,
 }
