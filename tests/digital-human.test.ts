@@ -25,7 +25,7 @@ const demoMemberId = 1001
 /** What the simulated file picker and recorder return next. */
 const phone = vi.hoisted(() => ({
   pickedFile: undefined as File | undefined,
-  videoSeconds: 20,
+  videoSeconds: 20 as number | Promise<number>,
   recording: Promise.resolve(undefined as unknown),
 }))
 vi.mock('@/platform/media', async original => ({
@@ -150,6 +150,21 @@ it('cancels the upload of a video when the member leaves the page, without a mes
   await vi.waitFor(() => expect(cancelRequest).toHaveBeenCalled())
   await sleep(50)
   expect(document.body.textContent).not.toContain('请求失败')
+})
+
+it('does not upload a video if the member leaves the page while the phone reads it', async () => {
+  await openAvatarForm()
+  await acceptAvatarAgreement()
+  provideVideo('me.mp4')
+  let finishReading = (_seconds: number) => {}
+  phone.videoSeconds = new Promise(resolve => (finishReading = resolve))
+  const sendFile = vi.spyOn(XMLHttpRequest.prototype, 'send')
+  await tapByLabel('上传视频')
+  await see('上传中...')
+  await goBack()
+  finishReading(20)
+  await sleep(50)
+  expect(sendFile).not.toHaveBeenCalled()
 })
 
 it('requires a model for an avatar, and shows the price of the selected model', async () => {

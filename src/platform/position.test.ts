@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { getLocation, toMapPosition } from './position'
 
 const plugin = vi.hoisted(() => ({ getCurrentPosition: vi.fn() }))
@@ -31,6 +31,26 @@ it('does not read the position of the web view if the member has denied the perm
   mockWebViewPosition()
   plugin.getCurrentPosition.mockRejectedValue(new Error('Location permission request was denied.'))
   await expect(getLocation()).rejects.toThrow('denied')
+})
+
+it('shares the request of a retry, even if the phone answers the lost one', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let refuseLostRequest = () => {}
+  const lostRequest = new Promise((_, reject) => {
+    refuseLostRequest = () => reject(new Error('denied'))
+  })
+  const getPosition = plugin.getCurrentPosition.mockReset()
+  getPosition.mockReturnValueOnce(lostRequest).mockReturnValue(new Promise(() => {}))
+  getLocation().catch(() => {})
+  await vi.advanceTimersByTimeAsync(30_000)
+
+  getLocation()
+  refuseLostRequest()
+  await vi.advanceTimersByTimeAsync(0)
+  getLocation()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(getPosition).toHaveBeenCalledTimes(2)
 })
 
 it.each([
