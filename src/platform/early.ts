@@ -8,9 +8,9 @@ declare global {
 }
 
 /**
- * Requests the home tab's data on a first visit, while the app's own code is still loading. Later
- * visits begin with the stored content, which responses would delay. The build copies the source of
- * this function into the HTML page, so it must not use anything defined outside of it.
+ * Requests the home tab's data on a first visit, while the app's own code is still loading. On later
+ * visits, early requests would only delay the stored content, which is shown first. The build copies
+ * the source of this function into the HTML page, so it must not use anything defined outside of it.
  */
 export function sendEarlyRequests(base: string, apiHost: string, siteId: string) {
   const homePaths = [base, `${base}addon/shop/pages/goods/cart`]

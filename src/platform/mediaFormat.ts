@@ -47,8 +47,8 @@ export async function removeVideoMetadata(video: File): Promise<File> {
       const metadata = movie && (await findBox(video, type, movie.contentStart, movie.end))
       if (!metadata) continue
       const { typeStart, contentStart, end } = metadata
-      // Keep the size, because the pictures are found by their position in the file. Players ignore
-      // a box of the type "free".
+      // Keep the size of the box, because players find the frames by their position in the file.
+      // They ignore a box of the type "free".
       const parts = [
         result.slice(0, typeStart),
         'free',

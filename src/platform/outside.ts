@@ -98,8 +98,8 @@ export async function openAppLink(link: string): Opening {
 const phoneSchemes = ['tel', 'sms', 'mailto']
 /**
  * Explains after 3 seconds why another app may not have opened, because browsers do not report it.
- * Stays silent if the app has hidden this page, if the member has opened another page, and while the
- * browser asks whether to open the app: its dialog has the focus.
+ * Shows nothing if the other app has opened and hidden this page, if the member has opened another
+ * page, or while the browser asks whether to open the app: its dialog has the focus.
  */
 function explainMissingApp(scheme: string) {
   const page = topPage()

@@ -44,7 +44,7 @@ export function toPagePath(address: string): PagePath {
 }
 
 const tabUrls = pageTable.tabBar.list.map(({ pagePath }) => `/${pagePath}`)
-/** Query parameters that shared links also have for tab pages, which do not read them. */
+/** Query parameters that name the inviter in shared links. Tab pages do not read them. */
 const inviterParameters = ['mid', 'inviteCode']
 const signInPage = '/app/pages/auth/verification'
 
