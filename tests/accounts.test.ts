@@ -259,7 +259,7 @@ it('asks for a confirmation before a host app replaces the signed-in member', as
   expect(getLocalItem('pid')).toBe(ownInviter)
 })
 
-it('does not ask on another page if the member leaves before the response of a host app', async () => {
+it('asks for no confirmation on another page if the member leaves during the authorisation by a host app', async () => {
   await openApp(settingsPage)
   await navigateTo(authorisationPage)
   const releaseResponse = delayResponse('cloud/authorized')
@@ -375,6 +375,7 @@ it('requires a phone number before a password reset, and uses it as soon as it i
   await tap('重置支付密码')
   await waitForPage(bindPhonePage)
 
+  // The app uses the new number before it has reloaded the member's record.
   delayResponse('member/member')
   await bindPhone(unknownPhone)
   await waitForPage('/app/pages/member/personal')

@@ -211,7 +211,8 @@ it('saves nothing if the member leaves while the area is looked up', async () =>
   await goBack()
   releaseArea()
   await sleep(100)
-  expect(storedAddress(1)).toMatchObject({ lat: '30.275' })
+  const formerLatitude = '30.275'
+  expect(storedAddress(1)).toMatchObject({ lat: formerLatitude })
 })
 
 it('requires more than spaces as the street of an address, and removes those around it', async () => {

@@ -457,7 +457,8 @@ it('tops up a phone number once, even if the response is lost and the form is se
   await type(numberField, unicomNumber)
   await see('中国联通')
   await tap('100元')
-  // An order for another amount, from another phone, is not the one without a response.
+  // The member has also ordered another amount for this number, on another phone. The app must not
+  // mistake that order for the one without a response.
   const productList = { phoneNumber: unicomNumber }
   addPartnerOrder(demoMember(), '49.50', { channelId: topUpChannel, productList })
   loseResponseOnce('order_create')

@@ -174,7 +174,7 @@ it('opens the checkout only after the server has stored a quantity that was chan
   expect(storedNumber(tea)).toBe(3)
 })
 
-it('hands no goods over to the next checkout if the member leaves the cart before it opens', async () => {
+it('hands no goods over if the member leaves the cart before the checkout opens', async () => {
   await openCart()
   toggleLines(tea)
   await increaseNumber(tea)

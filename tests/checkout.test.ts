@@ -303,7 +303,7 @@ it('includes the discounts of items in the price on a slow network, where respon
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   await openApp(teaCheckout)
-  // One price without a coupon, and one with it.
+  // The app calculates two prices in turn, without and with the coupon. Each needs the discounts.
   await vi.advanceTimersByTimeAsync(15000)
   await see(firstCoupon.total)
 })

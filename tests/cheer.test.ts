@@ -298,7 +298,7 @@ it('applies for the quota of a payment code once, and polls the status at most 3
   expect(applications).toHaveLength(1)
 })
 
-it('reports no failed status check of a payment code on another page', async () => {
+it('does not report a failed status check of a payment code while another page is open', async () => {
   payCodeStatuses[demoMemberId] = awaitsQuota
   replyOnce('apply_quota', { code: 1 })
   await openApp(page('cheer'))

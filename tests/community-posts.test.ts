@@ -167,7 +167,10 @@ it('publishes a post only once on a double tap', async () => {
   expect(community.posts).toHaveLength(postsBefore + 1)
 })
 
-/** Keeps the cover of a post from loading, whose size is sent with the post, until it is called. */
+/**
+ * Delays the cover of a post, which the app loads to send its size with the post. Once the app
+ * requests the cover, the promise resolves with a function that lets it load.
+ */
 function delayCover() {
   const decode = vi.spyOn(HTMLImageElement.prototype, 'decode')
   onTestFinished(() => decode.mockRestore())
@@ -403,10 +406,13 @@ it('ignores a second tap on the delete button of a reply until the reply has dis
   await tap(deleteButton)
   const releaseComments = delayRequest('sow_community/comment?')
   await tap('确定')
+
+  // The server has deleted the reply, but the app still displays it until the comments reload.
   await vi.waitFor(() => expect(newestComment().comment_content).toBe('颜色很正'))
   await sleep(50)
   await tap(deleteButton)
   expect(document.body.textContent).not.toContain('确定删除')
+
   releaseComments()
   await waitUntilGone('很好喝')
 })

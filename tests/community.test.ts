@@ -116,7 +116,8 @@ it('shows the feed that a link in the app names, even if the other feed is open'
   await openApp(home)
   await see(newestPost().content_title)
   const { openPage, toPagePath } = await import('@/utils/navigation')
-  await openPage({ url: toPagePath(`${followFeed}&mid=5`) })
+  const linkWithInviter = `${followFeed}&mid=5`
+  await openPage({ url: toPagePath(linkWithInviter) })
   const onlyInFollowFeed = '为你推荐'
   await see(onlyInFollowFeed)
 })

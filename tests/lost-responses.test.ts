@@ -94,11 +94,14 @@ it('does not mistake a withdrawal to another account for one that got no respons
   await withdraw('10')
   await tap('知道了')
   reconnect()
+
+  // The member withdraws the same amount to another account.
   await tap(alipayAccount)
   await tap('立即提现')
   await tap('仍要提交')
   await waitForPage('/app/pages/member/cash_out_detail')
 
+  // The first withdrawal is still unconfirmed, so repeating it requires a confirmation.
   await navigateTo(form)
   await withdraw('10')
   await see('仍要提交')

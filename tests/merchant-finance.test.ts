@@ -247,7 +247,7 @@ it.each([
   },
 )
 
-it('opens no details of a store while the app cannot load which page shows them', async () => {
+it('opens no store details if the data that decides which page to open fails to load', async () => {
   const restoreServer = answerRequests('merchant/detail', async () => Response.error())
   await openApp(managementPage)
   await see('加载失败')

@@ -105,7 +105,7 @@ it("requests the payment methods for the sales zone of the order's goods", async
 it.each([
   { page: `${orderList}?status=1`, button: '支付' },
   { page: `${orderPage}?order_id=${unpaidOrderId}`, button: '去支付' },
-])('opens no payment if the member leaves $page first', async ({ page, button }) => {
+])('opens no payment if the member leaves $page while the goods load', async ({ page, button }) => {
   const releaseGoods = delayRequest('goods/detail')
   await openApp(page)
   const payments = recordRequests('/pay/info')

@@ -313,6 +313,7 @@ it.each([
     request: 'geocode/regeo',
     page: '/addon/shop/pages/nearby/index',
     async reachContent() {
+      // The button with the name of the place opens the selection of another place.
       await tap('失败')
       await waitForPage('/addon/shop/pages/region/index')
     },

@@ -273,6 +273,7 @@ it('accepts a picture that this phone cannot display if the copy on the server l
   onTestFinished(() => void vi.useRealTimers())
   class SlowImage {
     src = ''
+    /** Fails for the selected file, and never ends for the copy on the server. */
     decode = () => (this.src.startsWith('blob:') ? Promise.reject() : new Promise(() => {}))
   }
   vi.stubGlobal('Image', SlowImage)

@@ -27,7 +27,7 @@ export async function uploadAudio(file: File, name?: string): Promise<OwnAudio> 
 export async function pickAudio(): Promise<File | undefined> {
   const [picked] = await pickFiles({ accept: 'audio/*,.mp3,.m4a,.wav' })
   if (!picked) return
-  // Some MP3 files begin with other bytes, but can be played.
+  // `readMediaKind` does not recognise all MP3 files, so also accept what the phone can play.
   const hasSound = (await readMediaKind(picked.file)) || (await videoDuration(picked.url))
   URL.revokeObjectURL(picked.url)
   if (check([hasSound, '音频无法读取，请重新选择'])) return picked.file

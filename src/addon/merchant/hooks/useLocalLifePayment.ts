@@ -134,7 +134,7 @@ export function useLocalLifePayment(
       onWechatFailed()
       throw failure
     })
-    // The member has given up the payment.
+    // Leaving the page cancels the payment.
     if (!(await isActivePage())) return
     const payment = JSON.parse(parameters)
     storePayment({ isTaken: false })

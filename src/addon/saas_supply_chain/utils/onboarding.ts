@@ -97,7 +97,8 @@ export async function saveRecord(
   send: () => Promise<unknown>,
 ) {
   const { name, entry } = sellerKinds[type]
-  // The forms first look up an address, a company or an ID. The member may have left since.
+  // Before this call, the forms look up an address, a company or an ID. Save nothing if the member
+  // has left in the meantime.
   if (isFromInactivePage()) throw { declined: name + step }
   if (record.id) return send()
   async function hasArrived() {
