@@ -258,7 +258,7 @@ it('requires a company type only of merchants with a licence if the types fail t
   const unlocked = '1'
   await openRejectedApplication({ merchant_type: '', business_status: unlocked })
   await changeAddressAndSubmit()
-  await see('公司类型未加载')
+  await see('公司类型加载失败')
   const noLicence = '没有'
   await tapInOrder('营业执照', noLicence)
   await changeAddressAndSubmit()
