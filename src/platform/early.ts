@@ -2,15 +2,17 @@ declare global {
   interface Window {
     /** Responses requested before the app's own code has loaded, by URL. */
     earlyReplies?: Record<string, Promise<string>>
-    /** Settles when all these responses have arrived. */
+    /**
+     * Settles when all these responses have arrived. Only set on a first visit, which has no cached
+     * content to show.
+     */
     earlyRepliesSettled?: Promise<unknown>
   }
 }
 
 /**
- * Requests the home tab's data on a first visit, while the app's own code is still loading. On later
- * visits, early requests would only delay the stored content, which is shown first. The build copies
- * the source of this function into the HTML page, so it must not use anything defined outside of it.
+ * Requests the home tab's data while the app's own code is still loading. The build copies the
+ * source of this function into the HTML page, so it must not use anything defined outside of it.
  */
 export function sendEarlyRequests(base: string, apiHost: string, siteId: string) {
   const homePaths = [base, `${base}addon/shop/pages/goods/cart`]
@@ -23,7 +25,6 @@ export function sendEarlyRequests(base: string, apiHost: string, siteId: string)
       return ''
     }
   }
-  if (readStorage('shopRecommend')) return
   const token = readStorage('wapToken')
   const partnerToken = token || readStorage('saas_token')
   const mainHeaders = { 'site-id': siteId, channel: 'app', ...(token && { token }) }
@@ -34,6 +35,7 @@ export function sendEarlyRequests(base: string, apiHost: string, siteId: string)
     'site-id': siteId,
   }
   const host = apiHost || location.origin
+  const isFirstVisit = !readStorage('shopRecommend')
   const replies: Record<string, Promise<string>> = {}
   window.earlyReplies = replies
 
@@ -46,14 +48,15 @@ export function sendEarlyRequests(base: string, apiHost: string, siteId: string)
     const url = `${host}/api/saas_${path}`
     const reply = fetch(url, { headers, cache: 'no-store' }).then(response => response.text())
     replies[url] = reply
-    // Also load the pictures at the top of the page. Errors are ignored here, because the app handles
-    // them when it reads the response.
-    reply
-      .then(text => {
-        for (const picture of findPictures(JSON.parse(text).data))
-          preloadPicture(new URL(picture, host).href)
-      })
-      .catch(() => {})
+    // On a first visit also load the pictures at the top of the page; later visits have them
+    // cached. Errors are ignored here, because the app handles them when it reads the response.
+    if (isFirstVisit)
+      reply
+        .then(text => {
+          for (const picture of findPictures(JSON.parse(text).data))
+            preloadPicture(new URL(picture, host).href)
+        })
+        .catch(() => {})
   }
 
   request('common/page/get_config_info?page_id=1', mainHeaders, data => {
@@ -74,6 +77,7 @@ export function sendEarlyRequests(base: string, apiHost: string, siteId: string)
   request('common/content/getContentList?', partnerHeaders)
   request('supply_chain/categorySearch?level=1&name=', mainHeaders)
   request('supply_chain/getpages?page=1&limit=10&goods_category=0&order=&sort=', mainHeaders)
+  if (!isFirstVisit) return
 
   // The connection is idle until the responses arrive: load the pictures that ship with the app.
   const headings = ['chaojipingpai', 'chaoji', 'lanqi', 'announcement-icon', 'e-right']
