@@ -1,4 +1,4 @@
-import { buildSettings, parseHosts, withoutSlash } from './settings'
+import { buildSettings, isDemo, parseHosts, withoutSlash } from './settings'
 
 /** Base URL of the chat pages in `public/static`. */
 const chatPagesUrl = withoutSlash(
@@ -25,10 +25,12 @@ export const pageSettings = {
     `${buildSettings.IMG_DOMAIN}/chat.html?language=zh_CN`,
 }
 
+/** Filing number that the demo shows. A real app must not show an invented one. */
+const demoNumber = isDemo ? '演示备案号' : ''
 /** Operator and developer of the app, as registered with the authorities. */
 export const filing = {
-  operator: (import.meta.env.VITE_FILING_OPERATOR as string) || '',
-  service: (import.meta.env.VITE_FILING_SERVICE as string) || '',
+  operator: (import.meta.env.VITE_FILING_OPERATOR as string) || demoNumber,
+  service: (import.meta.env.VITE_FILING_SERVICE as string) || demoNumber,
   developer: (import.meta.env.VITE_DEVELOPER as string) || '',
 }
 

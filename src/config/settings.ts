@@ -1,4 +1,6 @@
 const host: string = import.meta.env.VITE_API_HOST || location.origin
+/** Whether this is the demo of `npm start`, which uses the sandbox instead of an API server. */
+export const isDemo = import.meta.env.MODE === 'development' && !import.meta.env.VITE_API_HOST
 export const withoutSlash = (address: string) => address.replace(/\/$/, '')
 export const parseHosts = (text = '') => text.split(/[\s,]+/).filter(Boolean)
 const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(/[:/].*/, '')
@@ -26,9 +28,7 @@ export const buildSettings = {
   ),
   WECHAT_APP_ID: (import.meta.env.VITE_WECHAT_APP_ID as string) || '',
   WECHAT_UNIVERSAL_LINK: (import.meta.env.VITE_WECHAT_UNIVERSAL_LINK as string) || '',
-  PRO_TYPE:
-    (import.meta.env.VITE_PRO_TYPE as string) ||
-    (import.meta.env.MODE === 'development' && !import.meta.env.VITE_API_HOST ? '1' : '0'),
+  PRO_TYPE: (import.meta.env.VITE_PRO_TYPE as string) || (isDemo ? '1' : '0'),
   SITE_ID: (import.meta.env.VITE_SITE_ID as string) || '100000',
   REQUEST_STORAGE_TOKEN_KEY: 'wapToken',
   REQUEST_HEADER_TOKEN_KEY: 'token',
