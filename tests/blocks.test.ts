@@ -12,7 +12,7 @@ import {
   demoMember,
 } from './app'
 
-/** Opens a designed page with these blocks. */
+/** Opens a custom page with these blocks. */
 async function openPageWith(blocks: object[], { signedIn = true } = {}) {
   designs.sample = {
     value: JSON.stringify({

@@ -360,7 +360,7 @@ const makeNewcomerBlock = (style: string) => ({
   goods_ids: [milkSku],
 })
 
-/** Opens a designed page that consists of this block. */
+/** Opens a custom page that consists of this block. */
 async function openPageWith(block: object, { signedIn = true } = {}) {
   designs.sample = { value: JSON.stringify({ global: {}, value: [{ id: 'a', ...block }] }) }
   localStorage.clear()

@@ -17,7 +17,7 @@ import {
   waitUntilGone,
 } from './app'
 
-// The designed home page links to the other pages, with the query parameters they need.
+// The home page, a custom page, links to the other pages, with the query parameters they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
 const links = [...home.replaceAll('\\', '').matchAll(/"url":"([^"]+)"/g)].map(([, url]) => url)
 const addresses = routeTable.map(

@@ -381,7 +381,7 @@ it('shows top-ups of the BAC balance with a plus sign, deductions and refunds wi
 })
 
 const warningPage = `${area}/forewarning/forewarning`
-/** A designed page with a link to the warning page. */
+/** A custom page with a link to the warning page. */
 const pageWithLink = '/app/pages/index/diy?id=111'
 /** Waits until the stored link to the warning page contains this level. */
 const waitForStoredLevel = (level: string) =>

@@ -2,7 +2,7 @@ import type { DiyPage } from '../../src/api/diy'
 import type { TabbarDesign } from '../../src/api/site'
 
 /**
- * Layouts of designed pages, by page name. The other files in this folder add their layouts here.
+ * Layouts of custom pages, by page name. The other files in this folder add their layouts here.
  */
 export const designs: Record<string, Partial<DiyPage>> = {}
 /** Tab bars of single areas. */

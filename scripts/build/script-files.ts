@@ -28,7 +28,7 @@ const orderModules = [
   'utils/paymentCode',
 ]
 /**
- * Modules that the shop's goods page shares with goods lists, other designed pages and community
+ * Modules that the shop's goods page shares with goods lists, other custom pages and community
  * pages.
  */
 const designModules = [

@@ -43,7 +43,7 @@ export interface DiyFont {
 }
 
 /**
- * Settings common to all blocks of a designed page, whose layout the server defines. Sizes are in
+ * Settings common to all blocks of a custom page, whose layout the server defines. Sizes are in
  * layout units of 2 rpx.
  */
 export interface DiyBlockBase {
@@ -71,13 +71,13 @@ export interface DiyBlockBase {
   bottomElementRounded?: number
   list?: DiyEntry[]
 }
-/** A block of a designed page. Each block type declares its own settings next to its template. */
+/** A block of a custom page. Each block type declares its own settings next to its template. */
 export interface DiyItem extends DiyBlockBase {
   [setting: string]: any
 }
 
 /**
- * Top bar of a designed page. "style-2": title on the left; "style-3": picture and search box;
+ * Top bar of a custom page. "style-2": title on the left; "style-3": picture and search box;
  * "style-4": name of a nearby store.
  */
 export interface TopStatusBar {

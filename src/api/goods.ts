@@ -154,7 +154,7 @@ export const getGoodsEvaluateSummary = (goods_id: number | string) =>
     goods_id,
   })
 /**
- * Loads the goods of a block on a designed page: the first `num` of all goods, those of a category,
+ * Loads the goods of a block on a custom page: the first `num` of all goods, those of a category,
  * or selected ones.
  */
 export const getGoodsComponents = (query: {

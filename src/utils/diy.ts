@@ -4,7 +4,7 @@ import { useDiyStore } from '@/stores/diy'
 import { resolveImageUrl } from './address'
 import { rpx } from './sizes'
 
-/** Props of every block on a designed page. */
+/** Props of every block on a custom page. */
 export interface DiyBlock {
   component: DiyItem
   index: number

@@ -7,14 +7,14 @@ import { isLoggedIn } from './session'
 const isPhoneLink = ({ name, mobile }: DiyLink) => name === 'DIY_MAKE_PHONE_CALL' && !!mobile
 
 /**
- * Whether a link of a designed page leads anywhere. Links to websites and mini programs are ignored.
+ * Whether a link of a custom page leads anywhere. Links to websites and mini programs are ignored.
  */
 function hasTarget(link: DiyLink): boolean {
   const isExternal = link.url?.includes('http') || link.appid
   return !isExternal && (!!link.url || isPhoneLink(link))
 }
 
-/** Opens a link of a designed page, whose layout comes from the server. */
+/** Opens a link of a custom page, whose layout comes from the server. */
 export function openDiyLink(link?: DiyLink) {
   if (useDiyStore().mode === 'decorate' || !link || !hasTarget(link)) return
   if (isPhoneLink(link))
@@ -25,7 +25,7 @@ export function openDiyLink(link?: DiyLink) {
 /** Whether a tap on a block with this link opens something. Otherwise, disable its button. */
 export const isLinked = (link?: DiyLink) => !!link?.name && hasTarget(link)
 
-/** Handles a tap on a block of a designed page. On the member page a visitor must sign in first. */
+/** Handles a tap on a block of a custom page. On the member page a visitor must sign in first. */
 export function toRedirect(link?: DiyLink) {
   if (!link || !isLinked(link)) return
   const isMemberPage = getCurrentRoute() === 'app/pages/member/index'

@@ -163,7 +163,7 @@ it.each([
     searchButton: /^搜索$/,
   },
   {
-    page: 'a designed page',
+    page: 'a custom page',
     path: '/app/pages/index/diy?name=blocks',
     searchButton: /搜一搜 草莓/,
   },
