@@ -7,6 +7,7 @@ import { toIsoDate } from '@/components/seller/intake'
 import {
   answerRequests,
   delayRequest,
+  demoMember,
   goBack,
   loseResponseOnce,
   openApp,
@@ -442,6 +443,15 @@ it('has no editable field on the page with the details of a store', async () => 
   await openApp(`${shortForm}?title=详情`)
   await see('商家简称')
   expect(editableFields()).toEqual([])
+})
+
+it("shows the category of a store, even if the store's record lacks its name", async () => {
+  sellers.stores[demoMember().member_id]!.category_name = ''
+  await openApp(`${shortForm}?title=详情`)
+  await see('美食')
+  // The page has no changes that the member could lose.
+  await goBack()
+  await waitForPage(home)
 })
 
 /** Opens the form with the rejected merchant's record. */

@@ -53,11 +53,11 @@ export const getNearestStores = (lnglat: string) =>
 
 // ---- a merchant's own shop ----
 
-export const getMerchantCategoryList = () =>
+export const getMerchantCategoryList = ({ silent = false } = {}) =>
   merchantClient.get<{ id: number; name: string }[]>(
     '/saas_local_life/merchant/categoryList',
     {},
-    { fallback: [] },
+    { fallback: [], silent },
   )
 /** A merchant's registration form as submitted, with the status of its review. */
 export interface LocalLifeMerchantDetail extends Record<string, unknown> {
