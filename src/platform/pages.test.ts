@@ -400,6 +400,19 @@ it('closes an open overlay with the back key, but not its page', async () => {
   expect(openPages()).toEqual(['home', 'a'])
 })
 
+it('corrects the address bar if the browser does not return to the page whose dialog the back button has closed', async () => {
+  await pages.navigateTo('/page/a')
+  await vi.waitFor(() => expect(location.pathname).toBe('/wap/page/a'))
+  const releaseBackKey = pages.interceptBack(() => true)
+  const ignoreStep = vi.spyOn(history, 'go').mockImplementation(() => {})
+  history.back()
+  await vi.waitFor(() => expect(ignoreStep).toHaveBeenCalled())
+  expect(location.pathname).toBe('/wap/tab/home')
+  await vi.waitFor(() => expect(location.pathname).toBe('/wap/page/a'), 2000)
+  releaseBackKey()
+  vi.restoreAllMocks()
+})
+
 it('closes a page with the back key, even right after a response to the page below', async () => {
   await pages.navigateTo('/page/a')
   const [pageBelow] = pages.pageStack.value
