@@ -171,6 +171,24 @@ it('lets a member set a payment password even if the app could not look up that 
   await see('首次使用，请设置6位支付密码')
 })
 
+it('lets a member set a payment password on another page if the app can never look up that there is none', async () => {
+  const member = demoMember()
+  member.pay_password = ''
+  site.unavailable = ['GET /aggregate_payment/validatePwd']
+  await startPaying('余额支付')
+  await enterPassword('111111')
+  await see('支付密码错误')
+  await tap('还没有支付密码？去设置')
+  await waitForPage('/app/pages/auth/pay-resetpwd')
+
+  // The payment is still open when the member returns.
+  member.pay_password = '246810'
+  await goBack()
+  await enterPassword('246810')
+  await waitForPage(result)
+  expect(unpaidOrder().status).toBe(paid)
+})
+
 it('pays with a new payment password even if the response that confirms it is lost', async () => {
   demoMember().pay_password = ''
   await startPaying('余额支付')
