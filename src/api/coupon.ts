@@ -2,7 +2,7 @@ import type { Id, PageQuery } from './types'
 import { requestClient, type PagedData, type RequestOptions } from '@/request/client'
 
 /**
- * Coupon data used for display. Some lists of the server use other field names for the same values.
+ * Coupon data for display. Some lists send the amounts as `coupon_price` and `coupon_min_price`.
  */
 export interface CouponFacts {
   title: string
@@ -25,11 +25,13 @@ export interface CouponFacts {
 export interface Coupon extends CouponFacts {
   id: number
   price: string
-  /** Number of coupons issued (-1: unlimited) and claimed. */
+  /** Total number of coupons; -1: unlimited. */
   sum_count: number
+  /** Number of coupons that all members together have claimed. */
   receive_count: number
-  /** Limit per member, and the number that this member has claimed. */
+  /** Maximum number of coupons per member. */
   limit_count: number
+  /** Number of coupons that this member has claimed. */
   member_receive_count: number
   is_receive: boolean | number
 }
@@ -49,7 +51,9 @@ export const receiveCoupon = (coupon: { coupon_id: number; number: number; type?
 
 /** 1: usable; 2: used; 3: expired; 4: no longer valid. */
 export type CouponStatus = 1 | 2 | 3 | 4
-/** A coupon claimed by the member. `coupon_id` is the id of the offered coupon. */
+/**
+ * Coupon that the member has claimed. `coupon_id` is the `id` that it had as a `Coupon` on offer.
+ */
 export interface MemberCoupon extends CouponFacts {
   coupon_id: number
 }
@@ -85,8 +89,8 @@ function validityText(
 }
 
 /**
- * The action for a coupon: claim it ("collecting"), use it because the member's limit is reached
- * ("using"), or none because all coupons are gone ("collected").
+ * Returns the action for a coupon: claim it ("collecting"), use it because the member's limit is
+ * reached ("using"), or none because all coupons are gone ("collected").
  */
 export function couponState(
   coupon: Coupon,
@@ -95,6 +99,7 @@ export function couponState(
   const { sum_count, receive_count, limit_count, member_receive_count, is_receive } = coupon
   const isLimited = Number(sum_count) !== -1
   if (isLimited && Number(receive_count) === Number(sum_count)) return 'collected'
-  const hasReachedLimit = Number(is_receive) && Number(limit_count) === Number(member_receive_count)
+  const hasClaimed = !!Number(is_receive)
+  const hasReachedLimit = hasClaimed && Number(limit_count) === Number(member_receive_count)
   return isSignedIn && hasReachedLimit ? 'using' : 'collecting'
 }

@@ -2,7 +2,8 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PartnerService } from '@/config/partner-services'
 import { isOver, type CpsOrder } from './cps'
 
-// Use a time zone west of China: the times are Chinese, whatever the phone's time zone is.
+// Use a time zone west of China: orders contain Chinese times, which must not be read as the
+// phone's local time.
 beforeAll(() => {
   vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({ now: new Date('2026-12-30T15:00+08:00') })
@@ -16,7 +17,7 @@ interface Example {
 }
 it.each<Example>([
   {
-    name: 'delivery 31 minutes ago',
+    name: 'delivery 31 minutes ago, one more than is tolerated',
     service: 'cake',
     order: { arriveTime: '2026-12-30 14:29' },
   },
