@@ -13,14 +13,15 @@ export type BillKindMap = Record<string, Omit<BillKind, 'type'>>
 export const getBillKindMap = (options?: ReadOptions<BillKindMap>) =>
   partnerClient.get<BillKindMap>('/cps/gas/weg_map', {}, options)
 
-/** A household's utility account that the member has bound. */
+/** Utility account of a household, which the member has added. */
 export interface BillAccount {
   id: Id
   bind_id?: Id
   weg_type: string
   cons_no: string
-  /** Id and name of the utility company; empty until the member has chosen one. */
+  /** ID of the utility company; empty until the member has selected one. */
   inst_id?: string
+  /** Name of the utility company, not its code. */
   pubms_code?: string
   create_time: string
 }
@@ -33,8 +34,8 @@ export interface BillBinding {
   phone: string
 }
 /**
- * Binds a utility account. Bills by city need an SMS code for the phone number; bills by province
- * use the member's own number.
+ * Adds a utility account. On the page for bills by city, the phone number is confirmed by an SMS
+ * code. On the page for bills by province, it is the member's own number.
  */
 export const bindBillAccount = (
   form: BillBinding & { mobile_code?: string; mobile_key?: string; bind_id?: '' },
@@ -56,7 +57,7 @@ export interface BillArrears {
   instName: string
   consAddr: string
   subBizType: string
-  /** "5" (text): the member chooses the amount. */
+  /** "5": the member chooses the amount. */
   chargeMode: string
   instBills: { amount?: number | string; balance?: number | string }[]
 }

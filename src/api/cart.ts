@@ -1,7 +1,10 @@
 import { requestClient, type RequestOptions } from '@/request/client'
 import type { GoodsInfo, GoodsLabel, GoodsSku } from './goods'
 
-/** A tier of a full-reduction promotion. The tier's index in the list is its level. */
+/**
+ * Tier of a promotion with money off from a minimum amount (满减). Its index in the list is its
+ * level.
+ */
 export interface ManjianRule {
   is_show?: boolean | number | string
   limit: number
@@ -51,7 +54,7 @@ export interface SupplyCartItem {
     | {
         is_join: number
         manjian_name: string
-        /** Unit of the threshold: yuan for "over_n_yuan", otherwise a number of pieces. */
+        /** Unit of a rule's `limit`: yuan for "over_n_yuan", otherwise pieces. */
         condition_type: string
         rule_json: ManjianRule[]
       }
@@ -66,12 +69,14 @@ export const editCart = (line: { id: number; goods_id: number; sku_id: number; n
   requestClient.put('shop/cart', line)
 export const deleteCart = (ids: number | number[]) => requestClient.put('shop/cart/delete', { ids })
 
-/** Total price of the selected goods. */
+/** Prices of all selected goods together. */
 export interface CartTotals {
   goods_money: number | string
   order_money: number | string
   promotion_money: number | string
-  /** Goods that take part in a promotion, with the level they have reached. */
+  /**
+   * Goods that take part in a promotion. `level` is the index of the tier that they have reached.
+   */
   match_list: { goods_id: number; sku_id: number; level: number }[]
 }
 export const calculateCart = (sku_ids: { num: number; sku_id: number }[]) =>

@@ -17,7 +17,10 @@ export interface Invoice {
 
 /** Request of a checkout: sent to calculate the price, and then to create the order. */
 export interface OrderRequest {
-  /** Key of the last price calculation. Cleared before recalculating for another address. */
+  /**
+   * Key of the last price calculation, with which the server creates at most one order. Empty if
+   * the address or the delivery method has changed.
+   */
   order_key: string
   member_remark: string
   discount: { coupon_id?: Id }
@@ -25,9 +28,10 @@ export interface OrderRequest {
   invoice: Partial<Invoice>
   delivery: DeliveryChoice
   extend_data: { activity_type?: string } & Record<string, unknown>
-  /** Ids of the cart lines; `sku_data` holds goods that are bought without the cart. */
+  /** IDs of the selected cart lines. */
   cart_ids?: Id[]
-  sku_data?: { sku_id: Id; num: Id; /** Only for goods bought with points. */ id?: Id }[]
+  /** Goods that are bought without the cart. `id` is only sent for goods bought with points. */
+  sku_data?: { sku_id: Id; num: Id; id?: Id }[]
   /** Add-on goods at a special price. */
   impulse_buy_goods?: ImpulseBuyChoice[]
 }
@@ -87,8 +91,9 @@ export interface TimePickerRules {
   /** Weekdays, 0 is Sunday; as an array or joined by ",". */
   time_week: string | string[]
   trade_time_json: OpenPeriod[] | null
-  /** Days until the first selectable day, and the number of selectable days. */
+  /** Number of days until the first selectable day. */
   advance_day?: Id
+  /** Number of selectable days. */
   most_day?: Id
   /** "subscribe": delivery; otherwise pickup. */
   type?: 'subscribe'
@@ -121,7 +126,7 @@ export interface OrderCalculation {
     order_money: string
     /** Only for goods that are bought with points. */
     point_sum?: number | string
-    /** "real" goods are shipped or picked up. */
+    /** Kinds of goods in the order. "real": shipped or picked up. */
     has_goods_types: string[]
   }
   delivery: {

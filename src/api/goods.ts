@@ -15,8 +15,9 @@ export interface SupplyGoods {
   show_type?: string
   sale_num?: number
   goods_label_name?: GoodsLabel[]
-  /** Commission for promoting the item, and whether the member has saved it for promotion. */
+  /** Commission for members who promote the item. */
   commission?: string | number
+  /** 1: the member has saved the item to promote it. */
   is_collect?: number
 }
 export interface SupplyCategory {
@@ -68,10 +69,10 @@ export interface GoodsFacts {
   goods_desc: string
   goods_video?: string
   goods_brand?: GoodsBrand
-  /** Id of the template for the share poster. */
+  /** ID of the template for the share poster. */
   poster_id?: number
   is_limit?: number
-  /** Purchase limit: 1 applies per order, other values per person. */
+  /** What the purchase limit applies to. 1: an order; any other value: a person. */
   limit_type?: number
   max_buy?: number
   min_buy?: number
@@ -102,7 +103,7 @@ export interface GoodsDetail<Goods extends GoodsFacts = GoodsFacts> extends Good
   newcomer_price?: string
   /** Whether the item is in the member's favourites. */
   is_collect?: boolean | number
-  /** Layout of the shop's detail page. */
+  /** Layout of the goods page. If missing, the page has the default layout. */
   diy_detail_info?: DiyPage
 }
 /**

@@ -11,7 +11,7 @@ import { ownPlanetId } from '@/stores/auth'
 export interface PayInfo {
   trade_type: string
   trade_id: number | string
-  /** Amount due in yuan before a payment method is selected. */
+  /** Amount due in yuan. It may change when the member selects a payment method. */
   money: string
   /** Description of the order. */
   body: string
@@ -28,7 +28,7 @@ export interface PayTypeItem {
   name: string
   img: string
   balance?: string
-  /** 0: the payment method needs a bank card, and none is bound yet. */
+  /** 0: the payment method needs a bank card, and the member has not saved one yet. */
   is_bind?: number
   /**
    * 1: requires the payment password; 2: the server returns a URL to open outside the app; 3:
@@ -41,6 +41,8 @@ export interface PayTypeItem {
 
 export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOptions) =>
   requestClient.get<PayInfo | null>(`pay/info/${trade_type}/${trade_id}`, {}, options)
+/** `PayInfo.status` of a paid trade. */
+const paidStatus = 2
 /**
  * Whether the server has recorded a trade as paid. Used if a payment request got no response, or if
  * the server refuses to accept the payment again.
@@ -48,7 +50,7 @@ export const getPayInfo = (trade_type: string, trade_id: Id, options?: RequestOp
 export async function isTradePaid(trade_type: string, trade_id: Id): Promise<boolean> {
   try {
     const { data } = await getPayInfo(trade_type, trade_id, { silent: true })
-    return Number(data?.status) === 2
+    return Number(data?.status) === paidStatus
   } catch {
     return false
   }
@@ -79,7 +81,9 @@ function payChannel() {
 export const getPayType = (
   form: {
     order_no: string
-    /** Sales zone of supply chain goods; for other orders "cps", "h5_cps" (bills) or "locallife". */
+    /**
+     * Sales zone of supply chain goods. For other orders "cps", "h5_cps" (bills) or "locallife".
+     */
     trade_type: Id
   },
   options?: RequestOptions,
@@ -90,8 +94,8 @@ export const getPayType = (
     options,
   )
 /**
- * Loads the amount due in yuan with the selected payment method. If it fails to load, members can pay
- * nevertheless.
+ * Loads the amount due in yuan with the selected payment method. Members can also pay if it fails
+ * to load.
  */
 export const getOrderPayMoney = (query: {
   order_no: string
@@ -101,22 +105,25 @@ export const getOrderPayMoney = (query: {
   partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query, {
     timeout: optionalTimeout,
   })
-/** Payment details. `mix_type` is a second payment method, combined with the selected one. */
 export interface PaidTrade {
-  /** "supply", "cps", "locallife", or `payOrderChannel` of the page that opened the checkstand. */
+  /**
+   * Kind of order: "supply", "cps" or "locallife". The link to the checkstand can name another kind
+   * (`payOrderChannel`).
+   */
   trade_type: string
   money?: Id
+  /** Code of a second payment method, which is combined with the selected one. */
   mix_type?: string
 }
 /**
- * Pays with a method from `getPayType`. If the payment continues elsewhere, `data` depends on the
- * method: a URL, the number of a bank payment, JSON with a link to WeChat, or the keys for the SMS
+ * Pays with a method from `getPayType`. If the payment needs a further step, `data` depends on the
+ * method: a URL, the number of a bank payment, JSON with a link to WeChat, or the keys of an SMS
  * code.
  */
 export const aggregatePay = (
   form: PaidTrade & { type: string; order_no: string; pay_password: string; authCode?: string },
 ) => partnerClient.post<string | QuickPayKeys | null>('/aggregate_payment/pay', form)
-/** Sends a voucher code to the member's planet account. */
+/** Sends the member a code that confirms a payment with vouchers. */
 export const sendVoucherCode = (order: { order_no?: string } = {}) =>
   partnerClient.post('/aggregate_payment/voucher/sendVerificationCode', {
     planet_id: ownPlanetId(),
@@ -130,7 +137,8 @@ export const checkPayPassword = () =>
 export async function lacksPayPassword(): Promise<boolean | undefined> {
   try {
     const { data } = await checkPayPassword()
-    return Number(data) !== 1
+    const hasPassword = Number(data) === 1
+    return !hasPassword
   } catch {
     return undefined
   }
@@ -156,9 +164,7 @@ export const confirmCommonQuickPay = (form: QuickPayKeys & { sms_code: string; t
 
 /** An order that a member has asked a friend to pay for. */
 export interface FriendsPay {
-  /**
-   * ID of the payment request. Anybody can pay this request, as a trade of the type "friendspay".
-   */
+  /** ID of the payment request, which anybody can pay. Its `trade_type` is "friendspay". */
   id: string
   money: string
   /** 1: awaiting payment; 2: paid; -1: closed. */

@@ -27,7 +27,7 @@ export interface RefundDelivery {
 
 export interface RefundLogEntry {
   type_name: string
-  /** Who acted: type of party (such as buyer or shop), and name. */
+  /** Party that took this step, such as buyer or shop. */
   main_type_name: string
   main_name: string
   create_time: string
@@ -42,8 +42,9 @@ export interface ShopRefund {
   status: string
   status_name: string
   refund_type_name: string
-  /** The requested amount, and the amount finally refunded. */
+  /** Requested amount. */
   apply_money: string
+  /** Amount that was finally refunded. */
   money: string
   order_goods: RefundedGoods
   reason: string

@@ -5,25 +5,29 @@ import { optionalTimeout, requestClient, type PagedData } from '@/request/client
 /** A transaction in one of the member's accounts. */
 export interface AccountRecord {
   id: number
-  /** In the list of balance records, "money" marks a withdrawal. */
+  /**
+   * Account of the transaction. In the list of balance records, "money" stands for a withdrawal.
+   */
   account_type: string
   /** Positive: income; negative: expense. */
   account_data: string | number
   from_type_name: string
   create_time: string
 }
-/** `trade_type` is empty for both kinds; `create_time`: first and last day. */
 export type RecordQuery = PageQuery & {
+  /** Empty: income and expenses. */
   trade_type: '' | 'income' | 'disburse'
+  /** First and last day; empty for all days. */
   create_time: string[]
 }
+/** Returns a function that loads the records of an account. */
 const accountRecords = (path: string) => (query: RecordQuery) =>
   requestClient.get<PagedData<AccountRecord>>(`member/account/${path}`, query)
 export const getBalanceRecords = accountRecords('balance_list')
 export const getBalanceAccount = accountRecords('balance')
 export const getMoneyAccount = accountRecords('money')
 export const getCommissionAccount = accountRecords('commission')
-/** Loads the transaction types of an account, by key. */
+/** Loads the names of the transaction types of an account, by key. */
 export const getAccountByType = (type: string) =>
   requestClient.get<Record<string, { name: string }>>(`member/account/fromtype/${type}`)
 
@@ -92,6 +96,10 @@ export interface WalletQuery {
   start_time?: string
   end_time?: string
 }
+/**
+ * Loads the member's voucher records. With the `bus_type` 2, the server would return the deductions
+ * for promotions instead.
+ */
 export const getVoucherRecords = (query: WalletQuery) =>
   requestClient.get<{ records?: VoucherRecord[] }>('saas_common/agent_money/getVoucherRecords', {
     ...query,
@@ -177,7 +185,6 @@ export const getCashOuts = (params: PageQuery & { account_type: string; create_t
   requestClient.get<PagedData<CashOut>>(endpoints.cashOuts, params)
 export const getCashOut = (id: number | string) =>
   requestClient.get<CashOut>(`${endpoints.cashOuts}/${id}`)
-/** Requests a withdrawal and returns its id. */
 export const applyCashOut = (form: {
   account_type: CashOutSource
   account_id: number
