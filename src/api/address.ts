@@ -13,18 +13,21 @@ export interface MemberAddress {
   full_address: string
   /** Names of province, city and district. */
   area?: string
-  /** Name and coordinates of a place selected on the map. */
+  /** Place that the member has selected on the map: its name and coordinates. */
   address_name?: string
   lng?: string
   lat?: string
   is_default: number
-  /** Only in lists. "address": delivered by express; any other value: by local delivery. */
+  /**
+   * Only in lists: how orders are delivered to the address. "address": by express; any other value:
+   * by local delivery.
+   */
   type?: string
 }
 
 /**
- * Falls back to the partner token: visitors who came through a partner's link need addresses for
- * their orders, too.
+ * Sends the partner token if the member is not signed in: visitors who came through a partner's
+ * link need addresses for their orders, too.
  */
 const addressClient = createApiClient({
   ...mainClientSettings,
@@ -35,7 +38,6 @@ export const getAddressList = (options?: RequestOptions) =>
   addressClient.get<MemberAddress[]>('member/address', {}, { fallback: [], ...options })
 export const getAddress = (id: number | string) =>
   addressClient.get<MemberAddress>(`member/address/${id}`)
-/** Adds an address and returns its id. */
 export const addMemberAddress = (address: MemberAddress) =>
   addressClient.post<{ id: number }>('member/address', address)
 export const updateMemberAddress = (address: MemberAddress) =>

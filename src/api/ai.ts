@@ -10,7 +10,7 @@ import { chatStream } from '@/request/stream'
 
 // ---- chats with the AI assistant ----
 
-/** One question with its answer in a conversation's history. */
+/** Question and answer in the history of a conversation. */
 export interface ChatRecord {
   id: number
   question: string
@@ -41,26 +41,29 @@ export const getChatGroups = (query: PageQuery) =>
 
 // ---- settings of the AI videos, and generated pictures ----
 
-/** The member's points for AI videos, and the prices in points. A price of 0 means free for now. */
+/**
+ * The member's points for AI videos, and prices in points. A price of 0 means that the service is
+ * currently free.
+ */
 export interface VideoConfig {
   point: number
   /** Name of the unit, shown after every amount of points. */
   alias_name: string
   /** Notice shown on the creation screen. */
   notice: string
-  /** Price of a video of 10 or 15 seconds, or with a scene. */
+  /** Price of a short video (10 or 15 seconds) or of a scene video, depending on the page. */
   scene_point: number
-  /** Price of a video of 25 seconds, or for a product. */
+  /** Price of a long video (25 seconds) or of a product video, depending on the page. */
   product_point: number
   /** Price of a storyboard picture. */
   fj_point: number
   /** Price of improving a prompt. */
   chat_point: number
-  /** Points per second of HD video. */
+  /** Price of converting one second of video to HD. */
   gq_point: number
   /** 1: finished videos are available in HD. */
   is_gq: number
-  /** 1: an opening fee is due before the member can buy point packages. */
+  /** 1: the member must pay the opening fee (`soft_price`) before buying points. */
   need_buy_soft: number
   soft_content: string
   /** In yuan. */
@@ -72,7 +75,7 @@ export interface VideoConfig {
 export const getVideoConfig = (options?: RequestOptions) =>
   videoRequestClient.get<VideoConfig>('zv_sora/config/getconfig', {}, options)
 
-/** One type of picture that the server can generate. */
+/** Type of picture that the server can generate. */
 export interface ImageModel {
   id: number
   key: string
@@ -100,9 +103,9 @@ export const imageStates = { running: 0, finished: 1, failed: 2 }
 /** A picture that the server generates for the member. */
 export interface ImageJob {
   id: number
-  /** 0 running, 1 finished, 2 failed (for storyboards also -1). */
+  /** One of `imageStates`. A failed storyboard may also have -1. */
   status: number
-  /** URL of the finished picture (only one). */
+  /** URL of the finished picture. Despite the name, there is only one. */
   images: string
   /** URLs of the reference pictures. */
   image_urls: string[]

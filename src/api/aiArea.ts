@@ -8,8 +8,9 @@ export interface CreditPackage {
   name: string
   /** "card": codes; any other type: the points are credited at once. */
   type: string
-  /** Number of codes, and their validity in days; 0 days: unlimited. */
+  /** Number of codes in the package. */
   num?: number
+  /** Validity of the codes in days; 0: unlimited. */
   day?: number
   price: string
   point: number
@@ -36,30 +37,39 @@ export interface CardCode {
   /** 1: the buyer has marked the code as given away. */
   is_export: number
 }
-/** Trade of a new order, which the member must pay next. */
+/** Identifies the payment of a new order. */
 interface Trade {
   trade_type: string
   trade_id: number
 }
 
 /**
- * Creates the functions for selling points. The two AI areas use the same endpoints under different
- * paths.
+ * Creates the endpoint functions for selling points. Both AI areas have the same endpoints, but
+ * different paths: `prefix` is the start of most paths, e.g. "zv_sora/zvsora" for
+ * "zv_sora/zvsorapackage".
  */
-const sales = (client: typeof requestClient, path: string, redeemPath: string) => ({
+const createAreaSales = (client: typeof requestClient, prefix: string, redeemPath: string) => ({
   listCreditPackages: () =>
-    client.get<PagedData<CreditPackage>>(`${path}package`, { page: 1, limit: 100 }),
-  createPackageOrder: (package_id: number) => client.post<Trade>(`${path}order`, { package_id }),
+    client.get<PagedData<CreditPackage>>(`${prefix}package`, { page: 1, limit: 100 }),
+  createPackageOrder: (package_id: number) => client.post<Trade>(`${prefix}order`, { package_id }),
   listPackageOrders: (query: PageQuery & { status: number | '' }) =>
-    client.get<PagedData<PackageOrder>>(`${path}order`, query),
-  listCardCodes: (query: PageQuery) => client.get<PagedData<CardCode>>(`${path}card`, query),
-  toggleCardCodeExport: (id: number) => client.put(`${path}card/${id}`),
-  deleteCardCode: (id: number) => client.delete(`${path}card/${id}`),
+    client.get<PagedData<PackageOrder>>(`${prefix}order`, query),
+  listCardCodes: (query: PageQuery) => client.get<PagedData<CardCode>>(`${prefix}card`, query),
+  toggleCardCodeExport: (id: number) => client.put(`${prefix}card/${id}`),
+  deleteCardCode: (id: number) => client.delete(`${prefix}card/${id}`),
   redeemCardCode: (code: string) => client.post(`${redeemPath}/${encodeURIComponent(code)}`),
 })
-export type AreaSales = ReturnType<typeof sales>
-export const videoSales = sales(videoRequestClient, 'zv_sora/zvsora', 'zv_sora/sora/cardverify')
-export const imageSales = sales(requestClient, 'ai_image/aiimage', 'ai_image/aiimagecard/verify')
+export type AreaSales = ReturnType<typeof createAreaSales>
+export const videoSales = createAreaSales(
+  videoRequestClient,
+  'zv_sora/zvsora',
+  'zv_sora/sora/cardverify',
+)
+export const imageSales = createAreaSales(
+  requestClient,
+  'ai_image/aiimage',
+  'ai_image/aiimagecard/verify',
+)
 /** Creates the order for the opening fee of the AI videos area. */
 export const createOpeningOrder = () => videoRequestClient.post<Trade>('zv_sora/zvsorasoft')
 

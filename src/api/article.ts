@@ -14,8 +14,9 @@ export interface Article {
   image: string
   content: string
   create_time: string
-  /** Number of counted visits, and the number of visits that the operator adds. */
+  /** Number of counted visits. */
   visit: number | string
+  /** Number of visits that the operator adds to the counted ones. */
   visit_virtual: number | string
   author?: string
   release_time?: string

@@ -76,14 +76,15 @@ export interface DiyItem extends DiyBlockBase {
   [setting: string]: any
 }
 
-/**
- * Top bar of a custom page. "style-2": title on the left; "style-3": picture and search box;
- * "style-4": name of a nearby store.
- */
+/** Top bar of a custom page. */
 export interface TopStatusBar {
   isShow?: boolean
   bgColor?: string
   textColor?: string
+  /**
+   * "style-2": title on the left; "style-3": picture and search box; "style-4": name of a nearby
+   * store.
+   */
   style?: string
   imageUrl?: string
   placeholder?: string
@@ -109,7 +110,7 @@ export interface DiyGlobal {
   }
   copyright?: { isShow?: boolean; textColor?: string }
   bottomTabBar?: { isShow?: boolean; designNav?: { title?: string; key?: string } }
-  /** Query parameters that a goods page was opened with. */
+  /** On a goods page: the query parameters that identify the goods. */
   goodsParameter?: Query
 }
 
@@ -120,7 +121,7 @@ export interface DiyLayout {
   value: DiyItem[]
 }
 
-/** A page layout as stored by the server; `share` is JSON text, too. */
+/** Page layout as stored by the server. `value` and `share` are JSON text. */
 export interface DiyPage {
   id: number
   title: string

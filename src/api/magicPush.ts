@@ -7,25 +7,26 @@ export interface MagicPushConfig {
   /** Voucher balance required to apply, and the member's current balance. */
   consumer_voucher: number | string
   member_consumer_voucher: number | string
-  /** Period in which the application is shown as free of charge. */
+  /** Start of a campaign during which the app shows the tool as free of charge. */
   activity_start_date?: string
+  /** End of the campaign. */
   activity_end_date?: string
 }
 export const getMagicPushConfig = () =>
   partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { fallback: {} })
 
 export interface MagicPushApplyInfo {
-  /** 0: the application is under review; 2: the store has no back office for its promotions. */
+  /** 0: the application is under review; 2: the store has no back office for the tool. */
   status: number | string
   /** 1: the promotion is running. */
   is_open: number | string
-  /** Maximum number of promotions per person. */
+  /** How often each customer can publish a video for the store. */
   everyone_times: number | string
   /** 1: one-time task; 2: daily task. */
   push_type: number | string
-  /** Platform names, joined by ",". */
+  /** Values of the selected platforms, joined by ",". */
   push_platform: string
-  /** Vouchers deducted per promotion. */
+  /** Vouchers that the store pays per published video. */
   award_deduct_num: number | string
   magic_admin_url: string
   magic_admin_account: string
@@ -35,8 +36,9 @@ export interface MagicPushAccount {
   /** 0: the store has not applied yet. */
   is_apply: number
   apply_info?: MagicPushApplyInfo | null
-  /** Remaining free promotions, and the price in vouchers of each further one. */
+  /** Number of videos that the store still gets free of charge. */
   product_free_num: number | string
+  /** Price in vouchers of each further video. */
   product_deduct_num: number | string
   push_times: number | string
 }

@@ -45,7 +45,10 @@ export interface RegeoCode {
   addressComponent: { province: string; city: string | []; district: string; adcode: string }
   pois?: Omit<MapTip, 'district'>[]
 }
-/** Describes a point. Pages wait for this description, but also work without it. */
+/**
+ * Looks up the address of a position, and places around it. Has a short timeout, because the pages
+ * also work without this information.
+ */
 export const amapReverseGeocode = (
   lng: number | string,
   lat: number | string,
@@ -59,9 +62,9 @@ export const amapReverseGeocode = (
   )
 
 /**
- * Returns the coordinates of an address; with several matches, the first one unless `match` is
- * "last". Rejects with a text if the service finds no match, and with any other value if the
- * request failed.
+ * Returns the coordinates of an address. If there are several matches, `match` selects the first
+ * one (default) or the last one. Rejects with a text if the service reports a problem, such as no
+ * match, and with any other value if the request failed.
  */
 export async function amapGeocode(
   address: string,
@@ -79,7 +82,7 @@ export async function amapGeocode(
   return { lng, lat }
 }
 
-/** The region of a map point, with ids from the API server's own region tree. */
+/** The region of a map point, with IDs from the API server's own region tree. */
 export interface PointArea {
   province: string
   city: string
@@ -94,7 +97,7 @@ export const getAreaByLatlng = (latitude: number | string, longitude: number | s
     latlng: `${latitude},${longitude}`,
   })
 
-/** An option for the search radius of a list. */
+/** Option for the maximum distance of a search. */
 export interface DistanceChoice {
   name: string
   value: number | string

@@ -12,9 +12,11 @@ export interface MemberInfo {
   balance: string
   money: string
   point: number
-  /** Commission: available for withdrawal, earned in total, and in pending withdrawals. */
+  /** Commission that can be withdrawn. */
   commission?: string
+  /** Commission earned in total. */
   commission_get?: string
+  /** Commission in pending withdrawals. */
   commission_cash_outing?: string
   member_level?: number
   member_level_name?: string

@@ -59,7 +59,7 @@ export const getMerchantCategoryList = ({ silent = false } = {}) =>
     {},
     { fallback: [], silent },
   )
-/** A merchant's registration form as submitted, with the status of its review. */
+/** Registration form of a merchant, with the status of its review. */
 export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   id: number
   name: string
@@ -72,10 +72,10 @@ export interface LocalLifeMerchantDetail extends Record<string, unknown> {
   update_time: string
   /** Phone number that receives the SMS with the contract link. */
   phone: string
-  /** Contract: 1 ready to sign, 2 SMS sent, 3 SMS expired. */
+  /** Status of the contract. 1: ready to be signed; 2: SMS sent; 3: SMS expired. */
   expirationStatus: number | string
 }
-/** Loads the member's own shop. */
+/** Loads the registration form that the member has submitted as a merchant. */
 export const getLocalLifeMerchantDetail = (options?: ReadOptions<LocalLifeMerchantDetail | null>) =>
   merchantClient.get<LocalLifeMerchantDetail | null>(
     '/saas_local_life/merchant/detail',
@@ -98,8 +98,9 @@ export const getMerchantJoinArticle = () =>
 // ---- members' payments to a merchant, through the older payment service ----
 
 /**
- * What the payment continues with: a URL, the reference of an SMS code, or a payment in WeChat. Null
- * if the order is already paid.
+ * How the payment continues, depending on the payment method: the URL of a payment page, the
+ * reference of a card payment that awaits its SMS code, or data for a payment in WeChat. Null if
+ * the order is already paid.
  */
 export type LocalLifePayment =
   | string
@@ -107,7 +108,7 @@ export type LocalLifePayment =
   | null
 export const createLocalLifeOrder = (form: {
   userId: string
-  /** Payment method. */
+  /** Code of the payment method. */
   orderType: number
   tradeAmount: string
   merchantMemberId: string

@@ -13,6 +13,9 @@ export interface PosterParam {
   active?: string | Query
   member_id?: Id
 }
-/** Has the server draw a share poster. `id` is the template; 0 is the site's default template. */
+/**
+ * Loads a share poster, which the server draws. `id` is the template; 0 is the site's default
+ * template.
+ */
 export const getPoster = (poster: { type: PosterType; id: Id; param: PosterParam }) =>
   requestClient.get<{ url: string }>(endpoints.poster, poster, { silent: true })

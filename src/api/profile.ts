@@ -28,7 +28,7 @@ export interface PersonalInfo {
   mobile: string
   planet_id: string
   type: number
-  /** The invitation code of the member's inviter; empty if the member has not bound one. */
+  /** The invitation code of the member's inviter; empty if the member has not entered one. */
   bind_code: string
   /** The member's own invitation code. */
   invite_code: string

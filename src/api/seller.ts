@@ -1,26 +1,25 @@
 import { optionalTimeout, type ReadOptions, type RequestOptions } from '@/request/client'
 import { merchantClient, partnerClient } from '@/request/partner'
 
-// Endpoints for suppliers, stores, merchants and agents. Where a function takes an API client
-// (`client`), the screens of merchants and agents pass `merchantClient`. Region and bank lists are in
-// sellerBanks.ts.
+// Endpoints for suppliers, stores, merchants and agents. Functions with the parameter `client` send
+// their request through `partnerClient` by default; pages of merchants and agents pass
+// `merchantClient`. Region and bank lists are in sellerBanks.ts.
 
 /** The server sends these as numbers or as text: convert with `Number` before comparing. */
 type Numeric = number | string
 
-/** The two business types that go through the onboarding: suppliers and local-life stores. */
+/** Business types with the onboarding below: suppliers and local stores. */
 export type SellerType = 'supply' | 'locallife'
 export type BusinessType = SellerType | 'agent' | 'distributor'
 
 // ---- status of the onboarding ----
 
 export interface OnboardingStatus {
-  /**
-   * Whether each of the three onboarding steps (application, licence, payout material) has been
-   * saved. 0: not saved.
-   */
+  /** 0: the application (step 1) has not been saved yet. */
   business_status: Numeric
+  /** 0: the business licence (step 2) has not been saved yet. */
   business_licence_status: Numeric
+  /** 0: the material for payouts (step 3) has not been saved yet. */
   apply_add_status: Numeric
   /** Review status: 1 under review, 2 approved, 3 rejected, 4 not eligible. */
   status: Numeric
@@ -33,7 +32,7 @@ export interface OnboardingStatus {
 }
 export const getMerchantStatus = (business_type: SellerType) =>
   partnerClient.get<OnboardingStatus>('/saas_merchant/getMerchantStatus', { business_type })
-/** Loads the deadline for signing the contract, a local date and time. */
+/** Loads the deadline for signing the contract: a date and time in China's time zone. */
 export const getSignTime = (business_type: SellerType) =>
   partnerClient.get<{ sign_end_time?: string }>('/saas_merchant/getSignTime', { business_type })
 
@@ -59,7 +58,10 @@ interface Application {
   area_name: string
   address: string
   phone: string
-  /** Only sent, never returned. */
+  /**
+   * Key and code of the SMS that confirms the phone number. Only sent to the server, never
+   * returned.
+   */
   mobile_key?: string
   mobile_code?: string
 }
@@ -68,7 +70,7 @@ export interface SupplierApplication extends Application {
   business_type: 'supply'
   logo: string
   /**
-   * Type of the recharge options. 1: to be redeemed (待兑换); 2: to be activated (待激活); 3: activated
+   * Type of the recharge options. 1: must be exchanged (待兑换); 2: must be activated (待激活); 3: active
    * (已激活).
    */
   recharge_type: Numeric
@@ -85,7 +87,7 @@ export const applySupplyChain = (
   options?: RequestOptions,
 ) => partnerClient.post('/saas_supply_chain/v2/apply', application, options)
 
-/** A store application, as filled in by the store's owner. */
+/** Application of a store, as filled in by its owner. */
 export interface StoreApplication extends Application {
   business_type: 'locallife'
   /** Photo of the storefront. */
@@ -93,8 +95,8 @@ export interface StoreApplication extends Application {
   /** Image URLs: sent as text joined by ",", returned as text or as an array. */
   images: string | string[]
   /**
-   * Discount in percent. The onboarding stores the reduction (0 to 90). The short form stores the
-   * share of the price that the customer pays (50 to 95).
+   * Discount in percent. The onboarding form stores the reduction (0 to 90), but the short form
+   * stores the share of the price that customers still pay (50 to 95).
    */
   discount: string
   desc: string
@@ -125,10 +127,11 @@ export interface BusinessLicence {
   id: Numeric
   business_type: SellerType
   business_name: string
-  /** Photo of the licence; `license_img` holds a supplier's further photos, joined by ",". */
+  /** Photo of the licence. */
   business_licence: string
+  /** URLs of a supplier's further photos, joined by ",". */
   license_img?: string
-  /** "01": sole trader. This field and all below are filled from the company registry. */
+  /** "01": sole trader. The app fills in this field and those below from the company registry. */
   merchant_type: '01' | '02'
   legal_name: string
   business_code: string
@@ -141,7 +144,7 @@ export interface BusinessLicence {
   business_failure: string
   business_establish_date: string
   business_scope: string
-  /** Region names from the registry, not ids. */
+  /** Region names from the registry, not IDs. */
   business_register_province_id: string
   business_register_city_id: string
   business_register_area_id: string
@@ -238,7 +241,8 @@ export interface SettlementCardInfo extends PayoutBankAccount {
   area_name: string
 }
 /**
- * Returns 0 if no settlement card is bound. Without `business_type`, any card of the member counts.
+ * Returns 0 if the member has no settlement card for this type of business. Without
+ * `business_type`, a card for any type counts.
  */
 export const verifyBankCard = (business_type?: string, client = partnerClient) =>
   client.get<Numeric>('/saas_merchant/verifyBankCard', { business_type }, { fallback: 0 })

@@ -13,7 +13,7 @@ export interface BankRegion {
   id: number
   areaname: string
 }
-/** Empty codes return the provinces. */
+/** Region whose subregions are requested. Empty codes return the provinces. */
 export interface RegionCodes {
   provinceCode: number | string
   cityCode: number | string

@@ -3,7 +3,7 @@ import { getStorage } from '@/platform/storage'
 import { optionalTimeout, requestClient, type ReadOptions } from '@/request/client'
 import type { LoginConfig } from './site'
 
-/** Adds the referrer's id (`pid`), if there is one, to a sign-in or registration. */
+/** Adds the ID of the referrer (`pid`), if there is one, to a sign-in or registration. */
 function withReferrer<Form extends object>(form: Form): Form & { pid?: string } {
   const pid = getStorage('pid')
   return pid ? { ...form, pid } : form
@@ -22,7 +22,7 @@ interface NameAndPassword {
   password: string
 }
 export type LocalAccountForm = ProvedNumber & NameAndPassword
-/** A verified number, with the visitor's WeChat profile and their referrer's id (`pid`). */
+/** A verified number, with the visitor's WeChat profile and their referrer's ID (`pid`). */
 export interface BindForm
   extends
     ProvedNumber,
@@ -36,7 +36,9 @@ export interface SignedIn {
   planet_id?: string
 }
 
-/** Loads the sign-in settings. They are optional, because the app has stored the last ones. */
+/**
+ * Loads the sign-in settings. After a timeout, the app uses the settings that it stored last time.
+ */
 export const getLoginSwitches = () =>
   requestClient.get<LoginConfig>(
     endpoints.loginConfig,
@@ -67,8 +69,8 @@ export const resetPayPassword = (
 ) => requestClient.post('aggregate_payment/resetPwd', form)
 
 /**
- * Sets the member's mobile number. `mobile_code` alone is enough if it comes from the phone's own
- * number check.
+ * Sets the member's mobile number: a number confirmed by an SMS code, or the phone's own number,
+ * for which the platform has provided a `mobile_code`.
  */
 export const updateMemberMobile = (form: BindForm | { mobile_code?: string }) =>
   requestClient.put('member/mobile', withReferrer(form))

@@ -85,7 +85,7 @@ export interface MemberTool {
 /** Settings of the shop's home page, of the nearby tab or of the member centre. */
 export interface PageConfig {
   shop_popular_features_app?: FeatureLink[]
-  /** Pictures by the ID of their layout, and by their position. */
+  /** Advertising pictures, by the ID of their layout and then by their position in it. */
   shop_hot_layout?: Record<string, Record<string, AdPicture>>
   location_popular_features_app?: FeatureLink[]
   person_most_used_app?: MemberTool[]
@@ -169,14 +169,14 @@ export const getNewVersion = (
 export interface TagGoods {
   goods_cover: string
   sale_price: string | number
-  /** Filter value for the goods list. */
+  /** Value of the filter `tag` in the goods list. */
   tag: string
 }
 /** Content of the sections on the shop's home page. */
 export interface ShopRecommend {
   module1?: Partial<Record<'tag1' | 'tag2' | 'tag3', TagGoods[]>>
   module2?: Partial<Record<'tag4' | 'tag5', TagGoods[]>>
-  /** A section is shown if its field is not empty. */
+  /** This section and the next one are shown if their field is not empty. */
   shop_tag_brand_best_selected?: string | string[]
   shop_tag_official_subsidy_goods_list?: string | string[]
   shop_tag_official_subsidy_text?: string
@@ -185,7 +185,10 @@ export interface ShopRecommend {
 export const getShopRecommend = () =>
   requestClient.get<ShopRecommend>('saas_common/page/getShopRecommend', {}, { silent: true })
 
-/** Loads whether this app version may show the tabs of the professional mode. */
+/**
+ * Loads whether the professional mode is enabled (`is_pro_global`), and whether this app version is
+ * still being reviewed (`is_reviewing`).
+ */
 export const getProfessionalMode = (version: { version_name: string; channel_name: string }) =>
   partnerClient.get<{ is_pro_global: unknown; is_reviewing?: number | string }>(
     '/saas_common/common_config/get_config',

@@ -1,7 +1,6 @@
 import { endpoints } from '@/config/endpoints'
 import { requestClient } from '@/request/client'
 
-/** An image CAPTCHA. */
 export interface Captcha {
   captcha_key: string
   img: string

@@ -1,4 +1,4 @@
-/** Record id: a number in most replies, text in some replies and in every page's query. */
+/** Record ID: a number in most replies, text in some replies and in every page's query. */
 export type Id = number | string
 
 /** Yes or no, as sent by the server: a boolean, or 1 and 0. */
@@ -7,7 +7,6 @@ export type Flag = boolean | number
 /** Text that contains data as JSON. The contract for API servers describes the data. */
 export type JsonText<_Data> = string
 
-/** Paging parameters of a list request. */
 export interface PageQuery {
   page: number
   limit: number

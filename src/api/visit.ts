@@ -1,10 +1,11 @@
 import { endpoints } from '@/config/endpoints'
 import { requestClient } from '@/request/client'
 
-/** A visit of a page, with its query as JSON and the route of the page at the bottom of the stack. */
 export interface Visit {
   route: string
+  /** Query of the page, as JSON. */
   params: string
+  /** Route of the first page on the page stack, not of the previous page. */
   pre_route: string
 }
 export const reportVisit = (visit: Visit) =>
