@@ -18,8 +18,9 @@ export interface BusinessInfo extends Omit<BusinessEntry, 'merchant_manage_no'> 
   id: number
   create_time: string
   examine_time: string
-  /** Payment for the business: amount, method and time. */
+  /** Amount that the member has paid to apply, such as the price of an agent tier. */
   money: Numeric
+  /** Payment method. */
   type: string
   pay_time: string
   /** Reason for a rejection. */
@@ -31,9 +32,9 @@ export interface BusinessTypeOption {
   name: string
   value: string
   url: string
-  /** 0: merchant onboarding is not required. */
+  /** 0: members can apply without completing merchant onboarding. */
   is_merchant: Numeric
-  /** 1: merchant onboarding with a business licence is required. */
+  /** 1: the merchant onboarding must include a business licence. */
   is_enterprise: Numeric
 }
 export const getBusinessList = () =>
@@ -43,12 +44,12 @@ export const getBusinessType = () =>
 export const getBusinessInfo = (business_type: string) =>
   merchantClient.get<BusinessInfo>('/saas_merchant/getBusinessInfo', { business_type })
 /**
- * `info` 1: the member has completed merchant onboarding. `is_business` 0: the member was onboarded
+ * Looks up the member's merchant onboarding. `info` 1: completed; `is_business` 0: completed
  * without a business licence.
  */
 export const verifyExistMerchant = () =>
   merchantClient.get<{ info: Numeric; is_business: Numeric }>('/saas_merchant/verifyExistMerchant')
-/** Returns 0 if the member may apply; otherwise `msg` gives the reason. */
+/** Returns 0 if the member may apply for this type of business. Otherwise, `msg` is the reason. */
 export const verifyExistBusiness = (business_type: string) =>
   merchantClient.get<Numeric>('/saas_merchant/verifyExistBusiness', { business_type })
 export const revokeBusiness = (id: number) =>
@@ -64,8 +65,8 @@ export interface AgencyTierGoods {
   sku_id: number
 }
 /**
- * Agent tier and region for which a member applies. Region levels below the tier have the id 0 and
- * an empty name.
+ * Application to become the agent of a region. `goods_id` is the agent tier. A province agent has
+ * no city or district, and a city agent no district: their IDs are 0 and their names empty.
  */
 export interface AgencyApplication {
   id: number
@@ -80,7 +81,10 @@ export interface AgencyApplication {
 }
 export const getAgencyGoodsList = () =>
   merchantClient.get<AgencyTierGoods[]>('/agent_dividend/getGoodsList')
-/** `level` is the name of the agent's tier. `sign` 1: the region already has an agent. */
+/**
+ * Lists the provinces (`province_id` 0), the cities of a province, or the districts of a city.
+ * `level` is the name of the selected agent tier. `sign` 1: the region already has an agent.
+ */
 export const getAgencyAddressList = (query: {
   province_id: number
   city_id?: number

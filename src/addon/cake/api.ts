@@ -11,7 +11,7 @@ export interface CakeProduct {
   productId: Id
   productName: string
   productImage?: { url: string }
-  /** Lists show the prices of the first spec. */
+  /** Sizes with their prices. Lists of cakes show the prices of the first size. */
   goodsAttributeVOList?: CakeSpec[]
   /** Only in the response of `getCake`. */
   detailImage?: { url: string }[]
@@ -29,7 +29,7 @@ export interface CakeOrderItem {
   description: string
   isPart: 0
   num: number
-  /** Total of all pieces, not rounded. */
+  /** Price of all pieces. May have more than two decimals, like the partner's prices. */
   price: number
   url: string
 }

@@ -43,8 +43,8 @@ export const lacksRealName = (failure: unknown) => codeOf(failure) === 1002
 
 export interface PayCodeStatus {
   /**
-   * State of the member's account: 1 none, 2 and 4 being processed, 3 quota not applied for, 5
-   * ready with an unfinished order, 6 ready.
+   * State of the member's payment-code account. 1: none; 2, 4: being set up; 3: the app must apply
+   * for a quota; 5: ready, but an earlier order is unfinished; 6: ready.
    */
   status: number
   /** Limits of a single payment, in yuan. */

@@ -8,8 +8,8 @@ import {
 } from '@/request/client'
 
 /**
- * Settings of the clone models: `…_model_…` is 1 if a model is available, `kd_…` is a price in
- * points. `utils/models` assigns them to the models.
+ * Settings of the models that clone avatars and voices. `…_model_…`: 1 if the model is available;
+ * `kd_…`: a price in points. `utils/models` lists the settings of each model.
  */
 export type ModelSetting =
   | 'avatar_model_bz'
@@ -59,7 +59,7 @@ interface Reviewed {
 export const isPending = ({ shenhe }: Reviewed) => Number(shenhe) === reviewStates.pending
 export const isRejected = ({ shenhe }: Reviewed) => Number(shenhe) === reviewStates.rejected
 interface DigitalAsset extends Reviewed {
-  /** Id for creating videos or speeches; missing until the clone is finished. */
+  /** ID for generating videos or speeches with the clone; missing until the clone is finished. */
   _id?: string
   title: string
 }
@@ -67,7 +67,7 @@ export interface Avatar extends DigitalAsset {
   avatar_id: number
   /** URL of the video from which the avatar was cloned. */
   file_url: string
-  /** Status of the second review; one of `reviewStates`. */
+  /** Status of a second review, in addition to `shenhe`; one of `reviewStates`. */
   is_status?: number
   /** "completed" or "failed"; any other value: in progress. */
   current_status: string
@@ -78,7 +78,7 @@ export interface Voice extends DigitalAsset {
   id: number
   name: string
   model: string
-  /** Same values as `current_status` of an avatar. */
+  /** "completed" or "failed"; any other value: in progress, like `current_status` of an avatar. */
   status: string
   create_time: string
 }
@@ -134,7 +134,10 @@ export interface SpeechTask extends Reviewed {
   _audio_url?: string
   create_time: string
 }
-/** `msg` is "ADD_SUCCESS_NEED_SHENHE" if an administrator must approve the text first. */
+/**
+ * Generates speech. `msg` is "ADD_SUCCESS_NEED_SHENHE" if an administrator must approve the text
+ * first.
+ */
 export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) =>
   requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
 /** Returns only the latest speeches. */
@@ -161,11 +164,12 @@ export interface VideoTaskForm {
   voice_type: 2 | 3
   /** URL of the member's own audio. */
   audio_oss_url: string
-  /** Id of the generated speech. */
+  /** ID of the generated speech. */
   audio_id: number
 }
 export const addVideoTask = (form: VideoTaskForm) =>
   requestClient.post<{ video_id: number }>('cjszr/add_video_task', {
+    // Fixed values: the app offers no choice for these four fields.
     model_type: 2,
     voice_model_type: 2,
     text: '',

@@ -5,10 +5,11 @@ import { cpsGet, partnerClient } from '@/request/partner'
 
 type Coordinates = { longitude?: number | string; latitude?: number | string }
 
-// The next three calls return the URL of a partner's website.
+// ---- URLs of partners' websites ----
+
 /**
- * Returns the URL for business travel. The server refuses with code 1002 if the member's identity
- * has not been verified.
+ * Returns the URL of the site for business travel. The server refuses with code 1002 if the
+ * member's identity has not been verified.
  */
 export const getTravelUrl = () =>
   partnerClient.read<string>('/cps/sl/xAccess', {}, { showErrorMessage: false })
@@ -17,8 +18,8 @@ export const getChannelUrl = (query: { id?: string; mobile: string } & Coordinat
 export const getCpsLoginUrl = (query: { type?: string } & Coordinates) =>
   partnerClient.get<{ url: string }>('/cps/hdz/get_login_url', query, { successStatus: 0 })
 /**
- * Returns the operator's publisher id in the partners' affiliate programme. The request has the
- * query parameter `config`, without a value.
+ * Returns the operator's publisher ID in the partners' affiliate programme. The query parameter
+ * `config` has no value, so it is part of the path.
  */
 export const getCpsPublisher = () =>
   cpsGet<{ jutuike_pub_id?: string }>('/cps/hdz/get_login_url?config')
@@ -26,8 +27,9 @@ export const getCpsPublisher = () =>
 // ---- dry cleaning and flowers ----
 
 /**
- * Period in which a shop accepts orders: days as `YYYY-MM-DD` (`end` is empty if there is none),
- * and full hours.
+ * Days and hours for which a shop accepts orders. `date`: the first and the last day as
+ * `YYYY-MM-DD`, without `end` if there is no last day. `time`: opening and closing time in full
+ * hours.
  */
 export interface ServiceWindow {
   date: { start: string; end?: string }
@@ -40,7 +42,7 @@ export const getServiceWindow = (name: 'gx' | 'flower') =>
     { fallback: null, silent: true, timeout: optionalTimeout },
   )
 
-// Orders contain the number of pieces twice: as `count` and as `quantity`.
+// The server expects the number of pieces twice: as `quantity`, and as `count` like in the basket.
 interface LaundryItem extends CpsBasketItem {
   quantity: number
   totalPrice: number

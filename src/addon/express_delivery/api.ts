@@ -31,7 +31,7 @@ export interface ParcelFacts {
   sendManInfo: ExpressManInfo
   recManInfo: ExpressManInfo
 }
-/** The courier's record of an order. */
+/** Data of an order at the courier. */
 export type CourierRecord = Partial<
   Record<
     | 'serviceType'

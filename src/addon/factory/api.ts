@@ -7,7 +7,7 @@ interface Factory {
   /** The logo. */
   image: string
   name: string
-  /** In 万㎡. */
+  /** In 万㎡ (10,000 m²). */
   area: string | number
   /** Main products. */
   goods_category: string
@@ -29,7 +29,7 @@ export interface FactoryMerchant {
   authAgent?: string
   businessBegin?: string
   businessEnd?: string
-  /** "1": unlimited validity. */
+  /** "1": the licence has no expiry date. */
   businessLimit?: string
   businessContent?: string
   businessAddress?: string

@@ -9,21 +9,21 @@ export interface HomeServiceSpec {
   marketPrice: number | string
 }
 export interface HomeServiceGoods {
-  /** Id for booking the service. */
+  /** ID for booking the service. */
   goodsBid: number | string
   goodsName: string
   goodsDesc: string
   details: {
-    /** Id for opening the service's page. */
+    /** ID for opening the service's page. */
     id: number | string
     iconUrl: string
     goodsName?: string
     goodsDesc?: string
     goodsBannerList?: { imageUrl: string }[]
-    /** Both texts are HTML. */
+    /** HTML, like `serviceDescription`. */
     serveDetailInfo?: string
     serviceDescription?: string
-    /** Cards show the prices of the first spec. */
+    /** Variants of the service. Lists show the prices of the first one. */
     goodsAttributeVOList: HomeServiceSpec[] | null
   }
 }

@@ -28,7 +28,7 @@ export const getChoices = (kind: 'push_platform' | 'award_type' | 'push_type') =
 
 export interface PushSettings {
   is_open: string
-  /** Comma-separated. */
+  /** Values of the selected platforms, joined by ",". */
   push_platform: string
   award_type: Id
   everyone_times: number | string
@@ -37,6 +37,7 @@ export interface PushSettings {
 export const savePushSettings = (settings: PushSettings) =>
   partnerClient.post('/magic_push/apply_modify', { ...settings, award_num: '', magic_push_url: '' })
 
+/** Loads the vouchers that were deducted for promotions (`bus_type` 2). */
 export const getDeductions = (query: { planet_id: string; page: number; page_size: number }) =>
   partnerClient.get<{ records?: VoucherRecord[]; total?: number }>(
     '/saas_common/agent_money/getVoucherRecords',
@@ -55,13 +56,14 @@ export interface MagicPushTask {
   apply_id: Id
   merchant_info: { pic: string; name: string } | null
   push_platform_name: { pic: string; name: string }[] | null
-  /** 1: once for each account; 2: every day. */
+  /** 1: one-time task; 2: daily task. */
   push_type: number | string
   /** Name of the reward, such as "金豆". */
   award_type: string
   award_num: number | string
-  /** Daily limit, and how much of it has been done. */
+  /** How often the member can do a daily task per day. */
   threshold?: number | string | null
+  /** How often the member has done the task today. */
   finished_count?: number | string | null
   /** 2: reward pending; 3: completed. */
   status: number | string

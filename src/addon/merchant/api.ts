@@ -44,7 +44,7 @@ export interface ProtocolCard {
   credentialNo: string
   phone: string
   cvv: string
-  /** Expiry date: year and month. */
+  /** Expiry date of the card: year and month. */
   validTimeEnd: string
 }
 /**
@@ -66,7 +66,8 @@ export interface QuickCard {
   expiration: string
   protocol_no: string
 }
-// Each of these calls sends an SMS code to the mobile number that is registered with the bank.
+// Each of the next four functions sends an SMS code to the mobile number that is registered with
+// the bank.
 export const signProtocol = (form: ProtocolCard) =>
   merchantClient.post<{ request_no: string }>('/voskshop/protocol/signProtocol', form)
 export const sendBankSignSms = (form: ProtocolCard & { bankName?: string }) =>
@@ -87,13 +88,12 @@ export const sendCommonBindCardSms = (form: QuickCard & { type?: string }) =>
 
 /** Codes of the payment methods that need further steps after the order has been created. */
 export const methodCodes = { website: 2, protocolCard: 6, wechat: 7, card: 8, miniProgram: 9 }
-/** Payment method of the older payment service. */
 export interface LocalLifeMethod {
   /** One of `methodCodes`, or the code of a method that needs no further steps. */
   type: number
   name: string
   img: string
-  /** Remaining balance. */
+  /** Balance that the member can spend with this payment method. */
   num?: number | string
 }
 /** Value of a reply's `status` if the member must first sign in to the older payment service. */
@@ -104,9 +104,7 @@ export const getLocalLifeMethods = (access_type: '1' | '2') =>
     { access_type },
     { successStatus: 1, showErrorMessage: false },
   )
-/**
- * Value that `verifyAccount` returns if the account exists. If it does not exist, the value is 1.
- */
+/** Value that `verifyAccount` returns if the account exists. Otherwise, the value is 1. */
 export const accountExists = 2
 export const verifyAccount = (form: { country_code: string; login_name: string }) =>
   legacyPayClient.post<number>('v1/account/in-verify', form, { showErrorMessage: false })
@@ -119,7 +117,10 @@ export const signInQuickly = (form: { login_name: string; code: string; invite_c
     form,
   )
 
-/** Returns the bound cards that the payment methods `protocolCard` and `card` can charge. */
+/**
+ * Loads the member's saved bank cards that the payment methods `protocolCard` and `card` can
+ * charge.
+ */
 export const getProtocolCards = () =>
   merchantClient.read<object[]>('/voskshop/protocol/userbanklist', {}, { silent: true })
 export const resendCardCode = (paygateBizSn: string) =>

@@ -45,7 +45,7 @@ export const getMovieCinemaList = (query: MoviePlace & { name?: string }) =>
 export interface MovieProfile {
   movieId: Id
   img: string
-  /** Title and English title. */
+  /** Title. `enm` is the English title. */
   nm: string
   enm?: string
   /** Format, such as "IMAX 2D". */
@@ -98,7 +98,7 @@ export interface CinemaShowing {
   version: string
   hall: string
   originPrice: Amount
-  /** 0: not yet on sale; 1 or null: on sale; undefined or any other value: sold out. */
+  /** 0: not yet on sale; 1 or null: on sale; missing or any other value: sold out. */
   ticketStatus?: Amount | null
 }
 export interface CinemaMovie extends Pick<
@@ -111,11 +111,11 @@ export interface CinemaMovie extends Pick<
 }
 export interface CinemaSchedule {
   cinema?: { name: string; address: string; lng?: Amount; lat?: Amount }
-  /** Id of the requested movie; by default of the first one. */
+  /** ID of the requested movie, or of the first one if none was requested. */
   movieId?: Id
   movieShows?: CinemaMovie[]
 }
-/** `cinemaId` is a cinema's id or its code. */
+/** Loads the movies and showings of a cinema, which `cinemaId` identifies by its ID or its code. */
 export const getCinemaSchedule = (cinemaId: Id, movieCode?: string) =>
   partnerClient.get<CinemaSchedule>('/cps/movie/movie_cinema_show_list', {
     cinemaId,
@@ -144,7 +144,7 @@ export interface MovieSession {
   hall: string
   postImageUrl: string
   version: string
-  /** Local date and time. */
+  /** Date and time in China's time zone. */
   showTime: string
   endTime: string
   seatData?: MovieSeat[]
@@ -154,7 +154,7 @@ export const getMovieSession = (query: Partial<SessionIds>) =>
   partnerClient.get<MovieSession>('/cps/movie/movie_cinema_session_list', query)
 
 export interface MovieOrderForm extends Partial<SessionIds> {
-  /** Comma-separated. */
+  /** Names of the seats, joined by ",". */
   seatNames: string
   userMobile: string
   cityName: string

@@ -71,7 +71,9 @@ export const getPerformanceList = (query: PerformanceQuery) =>
 export const getPerformanceInfo = (id: Id) =>
   partnerClient.get<PerformanceDetail>('/cps/perform/performance_info', { id })
 
-/** Offer for a certain quantity; `payAmount` is the total of all its tickets. */
+/**
+ * Offer for a certain number of tickets (`qty`). `payAmount` is the price of all of them together.
+ */
 export interface SellInfo {
   qty: number | string
   payAmount: Yuan
@@ -138,7 +140,7 @@ export interface ShowOrderFacts extends ShowTicket {
   expressName?: string
   expressNo?: string
   orderPromiseInfo?: {
-    /** 1: the vouchers are pictures. */
+    /** 1: `promiseMsg` contains the URLs of ticket pictures. */
     promiseType?: number | string
     promiseJson?: { promiseMsg?: string[]; guideMsg?: string }
     guideMsg?: string

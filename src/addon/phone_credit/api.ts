@@ -10,8 +10,8 @@ export interface TopUpAmount {
 export const getTopUpAmounts = () =>
   partnerClient.get<TopUpAmount[]>('/cps/direct_charge/money_map')
 /**
- * Checks whether the member must confirm a notice before each order: the request succeeds if so,
- * and is refused otherwise.
+ * Checks whether the member must confirm a notice before each order. If not, the server refuses the
+ * request.
  */
 export const checkFirstOrder = () =>
   partnerClient.get('/cps/direct_charge/check_first_order', { channelId: 20 }, { silent: true })

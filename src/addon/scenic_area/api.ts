@@ -18,7 +18,7 @@ export const getProductCategories = () =>
     { silent: true, timeout: optionalTimeout },
   )
 
-/** A spot or a ticket product in a list. */
+/** Scenic spot or ticket product in a list. */
 export interface SpotRow {
   id: Id
   poiName: string
@@ -63,7 +63,7 @@ export interface TicketProduct {
   productID: Id
   name: string
   deductPrice: Yuan
-  /** These three are HTML. */
+  /** HTML, like `attention` and `refundDescription`. */
   instruction?: string
   attention?: string
   refundDescription?: string

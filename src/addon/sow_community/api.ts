@@ -35,7 +35,6 @@ export const isVideo = ({ content_type }: Pick<CommunityContent, 'content_type'>
 /** Values of a post's `status` while only the author can see it. */
 export const postStatus = { inReview: 1, rejected: -1, takenDown: -2 }
 
-/** Form data of a post, as sent to the server. */
 export interface ContentForm {
   /** Empty for a new post. */
   content_id: Id
@@ -125,7 +124,9 @@ export const getFollowList = (
 ) => requestClient.get<PagedData<FollowEntry>>(endpoints.followedMembers, query, options)
 export const getFansList = (query: PageQuery & { keyword?: string; member_id?: Id }) =>
   requestClient.get<PagedData<FollowEntry>>(endpoints.fans, query)
-/** Loads the posts of a member, including those in review. */
+/**
+ * Loads the posts of a member. The author's own list includes posts that only the author can see.
+ */
 export const getMemberContentList = (query: PageQuery & { member_id: Id }) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.memberPosts, query)
 export const getMemberLikedList = (query: PageQuery & { member_id: Id }) =>
@@ -206,7 +207,7 @@ export const getTopicList = (topic_name: string) =>
     'sow_community/topic/list',
     { topic_name },
   )
-/** Loads the names of the goods types, by key. The first type is selected initially. */
+/** Loads the types of goods that a post can link to: their names, by key. */
 export const getTreasureTypes = () =>
   requestClient.get<Record<string, string>>('sow_community/treasure/type')
 export const getTreasureList = (query: PageQuery & { keyword: string; relate_type: string }) =>

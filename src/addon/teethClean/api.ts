@@ -45,7 +45,7 @@ export interface TeethCleanBooking extends Pick<
   stationName: string
   /** `YYYY-MM-DD` */
   servicesTime: string
-  /** Id of the person for whom the appointment is booked. */
+  /** ID of the person for whom the appointment is booked. */
   userId: Id
 }
 export const createTeethCleaningOrder = (booking: TeethCleanBooking) =>

@@ -9,11 +9,16 @@ export interface TurntableGame {
   surplus_num: number | string
   /** Price of a draw, in points. */
   points: number | string
-  /** Whether to show links for earning more draws and points. Only `true` counts, not 1. */
+  /**
+   * `true`: members who lack draws or points are offered ways to earn more. Any other value, even
+   * 1, counts as false.
+   */
   is_app: boolean | number
   /** 0: the latest winners are shown; any other value: hidden. */
   is_show_winner: number | string
-  /** 0: `join_frequency` is the total number of draws; any other value: the number per day. */
+  /**
+   * Period in which a member has `join_frequency` draws. 0: the whole game; any other value: a day.
+   */
   join_type: number | string
   join_frequency: number | string
   /** 0: members of every level can take part. */
@@ -38,7 +43,7 @@ export interface TurntableWinner {
 }
 export interface TurntableGameInfo {
   gameInfo: TurntableGame
-  /** Eight cells, clockwise from the top left. */
+  /** The eight cells of the board, clockwise from the top left. */
   award: PrizeCell[]
   drawRecord?: { data?: TurntableWinner[] } | null
   gameBanner?: { banner_image: string }[] | null
@@ -62,7 +67,7 @@ export interface TurntableDrawRecord extends Pick<TurntableDrawResult, 'award_ty
   award_img: string
   balance: number | string
   create_time: string
-  /** 0: the delivery address is still missing; 1: claimed. */
+  /** For a physical prize. 0: the delivery address is still missing; 1: claimed. */
   is_receive: number | string
 }
 export const getTurntableDrawRecord = (query: PageQuery & { game_id: Id }) =>

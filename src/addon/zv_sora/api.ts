@@ -6,7 +6,7 @@ import {
   type RequestOptions,
 } from '@/request/client'
 
-/** AI video job. Times are displayed as received; paths go through `resolveImageUrl`. */
+/** AI video, and the job that generates it. */
 export interface VideoJob {
   id: number
   /** 0: running; 1: finished; 2 and 3: failed. */
@@ -20,13 +20,13 @@ export interface VideoJob {
   duration: number
   file_url: string
   thumbnail_url: string
-  /** Task id of the external service that generates the video. */
+  /** Task ID of the external service that generates the video. */
   task_id: string
   create_time: string
 }
 /** Video job with the other episodes of its story. */
 export interface VideoDetail extends VideoJob {
-  /** Id of the story's first job. */
+  /** ID of the story's first job. */
   first_id: number
   sequel_list?: VideoJob[]
   last_sequel?: { prompt: string; last_image: string }
@@ -34,7 +34,7 @@ export interface VideoDetail extends VideoJob {
   over_url?: string
 }
 
-/** Form data for generating a video. */
+/** Form for generating a video. */
 export interface VideoPlan {
   image_url: string[]
   prompt: string
@@ -150,8 +150,9 @@ export interface DistributionMember {
 export interface DistributionOrder {
   order_id: string
   name: string
-  /** Commission for an order of the first level, and for an order of the second level. */
+  /** Commission if the member has invited the buyer (first level). */
   first_commission: string
+  /** Commission if somebody invited by the member has invited the buyer (second level). */
   two_commission: string
   memberInfo?: Referred
   create_time: string
@@ -159,7 +160,7 @@ export interface DistributionOrder {
 export type LevelQuery = PageQuery & { type: Level }
 
 /**
- * Reports who invited the member. The server decides whether the invitation counts as a referral.
+ * Reports who has invited the member (`pid`). The server decides whether this counts as a referral.
  */
 export const bindDistributor = (pid: number) =>
   requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })
@@ -172,7 +173,7 @@ export const getDistributionMembers = (query: LevelQuery) =>
 export const getDistributionOrders = (query: LevelQuery) =>
   requestClient.get<PagedData<DistributionOrder>>('zv_sora/fenxiao/getfenxiaoorder', query)
 
-/** Data for inviting others. */
+/** Posters and links with which the member invites others. */
 export interface PromotionShare {
   member_id: number
   poster?: string[]

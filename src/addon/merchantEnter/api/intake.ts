@@ -3,8 +3,8 @@ import { merchantClient } from '@/request/partner'
 type Numeric = number | string
 
 /**
- * Empty onboarding form. The field names are the server's, including their spelling: `…_expire(d)`
- * is the start of a validity period, `…_failure` its end.
+ * Empty onboarding form, with the field names of the server. `…_expire` and `…_expired` are the
+ * start of a validity period, `…_failure` is its end.
  */
 export const blankIntake = {
   business_types: '',
@@ -63,13 +63,13 @@ export type MerchantIntake = typeof blankIntake
 
 /** Status of each tab of the form. */
 interface SectionStatuses {
-  /** 2: the tab is locked. */
+  /** 2: the tab with the business licence is locked. */
   business_status: Numeric
-  /** 2: the tab is locked. */
+  /** 2: the tab with the ID card is locked. */
   legal_status: Numeric
-  /** 2: the tab is locked. */
+  /** 2: the tab with the bank account is locked. */
   bank_status: Numeric
-  /** 2: the tab is locked. */
+  /** 2: the tab with the store is locked. */
   info_status: Numeric
 }
 export type SectionStatus = keyof SectionStatuses
@@ -96,8 +96,8 @@ export interface MerchantReviewStatus {
   /** 1: under review; 3: rejected; any other value: approved. */
   status: Numeric
   /**
-   * 0: the merchant can request the activation; 1: the request is under review; 2: approved, and
-   * the SMS for signing was sent; 3: rejected.
+   * Review of the merchant's business, which follows after the approval of the application. 0: not
+   * requested yet; 1: under review; 2: approved, and the SMS for signing was sent; 3: rejected.
    */
   business_status: Numeric
   self_examine_err_msg: string

@@ -48,7 +48,10 @@ export const applyMerchant = (application: QualificationApplication) =>
   partnerClient.post('/saas_supply_chain/applyMerchant', application, withoutErrorMessage)
 
 export type LevelledCategory = SupplyCategory & { level: number | string }
-/** `data` is either the list itself or a page that contains it. */
+/**
+ * Searches the categories of a level. The server returns either a list or one page of a list, `{
+ * data }`.
+ */
 export const findCategories = (level: number, name: string) =>
   partnerClient.get<LevelledCategory[] | { data: LevelledCategory[] }>(
     '/saas_supply_chain/categorySearch',
@@ -77,7 +80,10 @@ export const bindWalletCard = (card: WalletCard) =>
 
 // ---- balances ----
 
-/** Loads the owner of the partner token, who is not always the signed-in member. */
+/**
+ * Loads the account that the partner token belongs to. If a partner's link has opened the app, it
+ * may not be the signed-in member's account.
+ */
 export const getAccountOwner = () => partnerClient.get<MemberInfo>('/member/member')
 export const sendTopUpCode = (memberId: number | string) =>
   partnerClient.get('/saas_common/send_pmo_auth_code', { type: 8, order_no: memberId })
@@ -101,7 +107,10 @@ export interface BacGroup {
   money_str: string
   subMoney: Amount
   addMoney: Amount
-  /** `type`: 1 top-up, 2 destruction, 3 return after a cancellation. `money` has no sign. */
+  /**
+   * `type`: 1 top-up (充值); 2 destroyed (销毁); 3 returned after a cancellation (注销退回). `money` has no
+   * sign.
+   */
   records?: { type: number | string; money: Amount; create_time: string }[]
 }
 export const getBacLog = () =>

@@ -1,10 +1,16 @@
 import { partnerClient } from '@/request/partner'
 
-/** The form of a store continues with the licence step only if this request succeeds. */
+/**
+ * Checks whether the onboarding of a store may continue with the business licence. If not, the
+ * server refuses the request.
+ */
 export const verifyExistBusinessLicense = () =>
   partnerClient.get('/saas_merchant/verifyExistBusinessLicense', { business_type: 'locallife' })
 
-/** `drawing_money` is in 万 (10,000 yuan). */
+/**
+ * `drawing_money`: revenue that can be withdrawn, in 万 (10,000 yuan); `day_water`: today's revenue
+ * in yuan.
+ */
 export const getStoreTurnover = () =>
   partnerClient.get<{ drawing_money?: number | string; day_water?: number | string } | null>(
     '/saas_local_life/merchant/getFlowingWaterMoney',

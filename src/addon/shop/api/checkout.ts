@@ -10,12 +10,9 @@ interface CreatedOrder {
 
 export interface ShopCheckoutGoods extends CheckoutGoods {
   goods: CheckoutGoods['goods'] & { unit: string; form_id?: number | '' }
-  /**
-   * "满减" promotion (money off from a minimum amount) that applies to these goods; empty if there
-   * is none.
-   */
+  /** Promotion with money off from a minimum amount (满减). Empty if none applies to these goods. */
   manjian_info?: { condition_type?: string; rule?: ManjianRule; manjian_name?: string }
-  /** Whether the first piece costs only `newcomer_price`. */
+  /** 1: the first piece costs `newcomer_price`, further ones the normal price. */
   is_newcomer?: number
   newcomer_price?: string
   /** 1: an add-on that was offered at the checkout. */
@@ -30,7 +27,7 @@ export interface ShopOrderCalculation extends OrderCalculation {
     }
   >
   basic: OrderCalculation['basic'] & { coupon_money: string; manjian_discount_money: string }
-  /** Form to be filled in for the whole order. */
+  /** ID of a form that the member must fill in for the whole order. */
   form_id?: number | ''
 }
 export const calculateShopOrder = (order: OrderRequest) =>
@@ -72,6 +69,7 @@ export interface ImpulseBuyItem {
   /** Missing if the variant no longer exists. */
   sku?: { sku_name: string; stock: number; price: string; member_price: string }
 }
+/** Loads add-ons for the checkout. `is_change` 1: other ones than last time. */
 export const getImpulseBuyList = (query: {
   is_change: 0 | 1
   order_key: string

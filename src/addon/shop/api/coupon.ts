@@ -2,9 +2,11 @@ import type { Coupon } from '@/api/coupon'
 import { endpoints } from '@/config/endpoints'
 import { requestClient } from '@/request/client'
 
-/** Shop coupon. `receive_type` is sent only for coupons on offer. */
 export interface ShopCoupon extends Coupon {
-  /** 2: distributed by the shop itself, so members cannot claim it. */
+  /**
+   * Only sent for coupons on offer. 2: the shop itself distributes the coupon, so members cannot
+   * claim it.
+   */
   receive_type?: number
 }
 /** Coupon with a description of the goods that it applies to. */

@@ -20,8 +20,9 @@ export const getSearchConfig = () =>
 
 export interface CategoryConfig {
   page_title: string
-  /** Number of category levels on the page. `template` selects the layout for this number. */
+  /** Number of category levels on the page. */
   level: number
+  /** Layout of the page for this number of levels: "style-1" or "style-2". */
   template: string
   /** Placeholder of the search field. */
   search?: { title?: string }
@@ -67,7 +68,9 @@ export interface NewcomerBlockGoods {
   newcomer_price: string
   goods: { goods_name: string; goods_cover: string }
 }
-/** Loads the goods. `validity_time` is the end of this member's offer in Unix seconds. */
+/**
+ * Loads goods for new members. `validity_time` is the end of this member's offer in Unix seconds.
+ */
 export const getNewcomerComponents = (query: { limit: number | ''; sku_ids: number[] | '' }) =>
   requestClient.get<{ validity_time: number; goods_list: NewcomerBlockGoods[] }>(
     'shop/newcomer/goods/components',
@@ -112,8 +115,8 @@ export interface Ranking {
   rank_id: number
   name: string
   /**
-   * How the goods of the ranking are selected. "goods": by hand; the first page then contains all
-   * of them.
+   * Source of the goods. "goods": they were selected by hand, and the first page contains all of
+   * them.
    */
   goods_source: string
 }

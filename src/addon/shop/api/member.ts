@@ -1,6 +1,6 @@
 import { requestClient } from '@/request/client'
 
-/** Loads the voucher balance of a cloud account, which `planet_id` identifies. */
+/** Loads the voucher balance of the member's cloud account, which has the ID `planet_id`. */
 export const getVoucherBalance = (planet_id: string) =>
   requestClient.read<{ total_balance: string }>(
     'saas_common/agent_money/getVoucherBalance',

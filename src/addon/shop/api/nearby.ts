@@ -2,7 +2,6 @@ import type { DistanceChoice } from '@/api/map'
 import { requestClient } from '@/request/client'
 import type { MerchantPlace } from '@/utils/merchant'
 
-/** Merchant in the list of nearby merchants. */
 export interface NearbyMerchant extends MerchantPlace {
   id: number
   member_id: number
@@ -25,7 +24,7 @@ export interface NearbyListQuery {
   page_size: number
   category_id: number
   sort: 1 | 2
-  /** 1: only merchants that offer tasks. */
+  /** 1: only merchants that reward customers for promoting them. */
   merchant_magic_push_msg: 0 | 1
   distance?: DistanceChoice['value']
 }
