@@ -26,10 +26,12 @@ import {
 const maxRefreshDelay = 30_000
 
 /**
- * Updates the status of a session at its start and end by the local clock. If all waiting phones
- * requested the new status instead, their requests would arrive in the same second. If the local
- * clock is fast, the server's status takes precedence: an open session stays open, and a session
- * that has not started is requested again after a random delay.
+ * Keeps the status of the displayed session up to date.
+ *
+ * The app changes the status itself when the session starts or ends. Requesting it from the server
+ * would make all waiting phones send a request in the same second. If a status from the server
+ * contradicts the clock, the server is right: a running session stays open, and a session that has
+ * not started is requested again after a random delay.
  */
 function followSession(
   currentSession: () => SeckillSession | undefined,
@@ -37,7 +39,7 @@ function followSession(
 ) {
   const { start: startCountdown, stop: stopCountdown } = useCountdown(() => {
     const session = currentSession()!
-    // The watcher below sees the new status, and schedules the next change.
+    // The new status triggers the watcher below, which schedules the next change.
     session.status = isRunning(session) ? ended : running
     session.status_name = saleButtons[session.status]!.label
   })

@@ -1,7 +1,7 @@
 import { defineGoodsStore, type GoodsRequests } from '@/stores/goodsDetail'
 import type { SeckillGoodsDetail } from '../api'
 
-/** Goods of the detail page, and the requests that its blocks send to the page. */
+/** Goods on the detail page. With the `GoodsRequests`, its blocks make the page open a sheet. */
 export interface ShownSeckillGoods
   extends Omit<SeckillGoodsDetail, 'diy_detail_info'>, GoodsRequests {
   /** `time_id` and `sku_id` come from the page's query; the selected variant is `defaultSku`. */

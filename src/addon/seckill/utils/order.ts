@@ -20,8 +20,8 @@ export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
 export const isSet = (flag: unknown) => !!flag && flag !== '0'
 
 /**
- * Status of a shop order (unpaid, completed, closed) by the status of the flash-sale order. All other
- * flash-sale orders are displayed as paid.
+ * Status of the shop orders that have the same colour and buttons: unpaid, completed or closed.
+ * Flash-sale orders with any other status look like paid shop orders.
  */
 const shopStatus: Record<string, OrderStatus> = { 0: '1', 1: '5', '-1': '-1' }
 

@@ -64,8 +64,8 @@ const asRefund = (order: SeckillOrder, shownNo: string): Refund => ({
 })
 
 /**
- * Creates the loader of a refund form. `initialValuesOf` takes the initial values from the order.
- * Without an order ID, the page is replaced by `fallbackPage`.
+ * Creates a function that loads the order for a refund form. `initialValuesOf` returns the initial
+ * values of the fields. If the page's query has no order ID, `fallbackPage` replaces the page.
  */
 function createTermsLoader(
   fallbackPage: OpenPage & { title: string },

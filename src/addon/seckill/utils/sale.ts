@@ -13,7 +13,10 @@ export const notStarted = 1
 export const running = 2
 export const isRunning = ({ status }: SeckillSession) => Number(status) === running
 
-/** Returns the session that a list shows first. `sessions` must be sorted by start time. */
+/**
+ * Returns the session to select when the list opens. `sessions` must be sorted by start time. The
+ * optional `time_id` is the session that the page's query requests.
+ */
 export function firstSession(
   sessions: SeckillSession[],
   time_id?: string,
@@ -53,8 +56,8 @@ export function percentageSold({ order_num, sum_stock }: SeckillSku) {
 }
 
 /**
- * Fills in a share template: replaces the placeholders that the server knows with the texts of the
- * goods. Both records have the same keys.
+ * Replaces the placeholders in a share text, e.g. "{{商品名称}}" with the name of the goods. A
+ * placeholder and its replacement have the same key in `placeholders` and `goodsTexts`.
  */
 export function fillShareTemplate(
   template?: string,
