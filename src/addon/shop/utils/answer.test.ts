@@ -52,7 +52,7 @@ it.each([
   const grownBlocks = renderAnswer(`${answer}长`)
   expect(grownBlocks.slice(0, -1)).toEqual(blocks.slice(0, -1))
 
-  // The new character follows the last one of the text.
+  // The last block is the same, except for the new character.
   const lastCharacter = text.at(-1)!
   const [lastBlock, grownLastBlock] = [blocks.at(-1)!, grownBlocks.at(-1)!]
   expect(grownLastBlock).toBe(lastBlock.replace(lastCharacter, `${lastCharacter}长`))

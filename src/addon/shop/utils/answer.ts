@@ -25,29 +25,30 @@ markdown.inline.ruler.push('drop_tags', (state, isProbe) => {
 })
 
 /**
- * If the text ends with a list, closes it before its last item and opens a new list for this item.
- * The new list continues the numbering.
+ * If the text ends with a list, moves its last item to a list of its own, which continues the
+ * numbering.
  */
 function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
-  const lastBlockStart = tokens.findLastIndex(({ level, nesting }) => level === 0 && nesting > 0)
-  const itemStarts: number[] = []
-  for (let index = lastBlockStart + 1; index < tokens.length; index++) {
-    const { type, level } = tokens[index]
-    if (type === 'list_item_open' && level === 1) itemStarts.push(index)
-  }
   const listEnd = tokens.at(-1)
-  if (itemStarts.length < 2 || !listEnd?.type.endsWith('list_close')) return
-  const listStart = tokens[lastBlockStart]
+  if (!listEnd?.type.endsWith('list_close')) return
+  const listIndex = tokens.findLastIndex(({ level, nesting }) => level === 0 && nesting > 0)
+  const listStart = tokens[listIndex]
+  const itemStarts = tokens
+    .slice(listIndex)
+    .filter(({ type, level }) => type === 'list_item_open' && level === 1)
+  if (itemStarts.length < 2) return
+
+  // Close the list before its last item, and open a copy with the number of this item.
   const lastNumber = Number(listStart.attrGet('start') ?? 1) + itemStarts.length - 1
-  // Copy of the first token of the list, with another number.
   const newListStart = Object.assign(Object.create(listStart), { attrs: [['start', lastNumber]] })
-  tokens.splice(itemStarts.at(-1)!, 0, listEnd, newListStart)
+  const lastItemIndex = tokens.lastIndexOf(itemStarts.at(-1)!)
+  tokens.splice(lastItemIndex, 0, listEnd, newListStart)
 }
 
 /**
- * Renders an answer's Markdown, complete or partly typed, as HTML with one string per block.
- * Further text changes only the last string. The last item of a list has its own string, because a
- * list can be the whole answer.
+ * Renders the Markdown of an answer, complete or partly typed, as HTML with one string per block, e.g.
+ * a paragraph. While the answer grows, only the last string changes. The last item of a list has a
+ * string of its own: otherwise, a long list would be rendered again for each letter.
  */
 export function renderAnswer(text: string): string[] {
   /** Link definitions and other data that the parser shares with the renderer. */
