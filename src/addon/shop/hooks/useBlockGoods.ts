@@ -42,10 +42,12 @@ export function useBlockGoods<Own>(props: DiyBlock, emit: EmitVisibility, defaul
     })
   })
   const goods = computed(() => load.data ?? [])
-  /** Number of goods that are still loading. */
+  /** Number of goods that need a placeholder because they are still loading. */
   const loadingCount = computed(() =>
     load.phase === 'loading' ? Number(settings.value.num ?? defaultCount) : 0,
   )
-  watchEffect(() => emit('update:componentIsShow', loadingCount.value + goods.value.length > 0))
+  watchEffect(() =>
+    emit('update:componentIsShow', loadingCount.value > 0 || goods.value.length > 0),
+  )
   return { settings, goods, loadingCount }
 }

@@ -1,7 +1,7 @@
 import type { DeliveryWay, GoodsDetail, GoodsFacts } from '@/api/goods'
 import { defineGoodsStore, type GoodsRequests } from '@/stores/goodsDetail'
 
-/** Goods of the detail page, and the requests that its blocks send to the page. */
+/** Goods on the detail page. With the `GoodsRequests`, its blocks make the page open a sheet. */
 export interface ShopGoodsDetail
   extends
     GoodsDetail<GoodsFacts & { goods_image: string[]; delivery_type_list: DeliveryWay[] }>,

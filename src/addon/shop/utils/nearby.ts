@@ -20,7 +20,8 @@ export function takePickedPlace(): PickedPlace | undefined {
 }
 
 /**
- * Set when "重新定位" was tapped: the nearby tab then drops its place and locates the phone again.
+ * Whether the member has tapped "重新定位". The nearby tab then locates the phone again instead of
+ * showing the previous place.
  */
 export const isRelocationDue = ref(false)
 
