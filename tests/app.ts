@@ -78,21 +78,21 @@ export function openAppAs(memberId: number, path: string) {
   return openApp(path, { signedIn: false })
 }
 
+/** Sets the time of day in China ("08:00") for this test. */
+export function setTimeInChina(time: string) {
+  const now = Date.parse(`${dateInDays(0)}T${time}+08:00`)
+  vi.useFakeTimers({ toFake: ['Date'], now, shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+}
+
 /**
  * Sets the time zone to New York for this test, and the time to the morning in China, when it is
  * still the previous day in New York.
  */
 export function travelToNewYork() {
   vi.stubEnv('TZ', 'America/New_York')
-  vi.useFakeTimers({
-    toFake: ['Date'],
-    now: Date.parse(`${dateInDays(0)}T08:00+08:00`),
-    shouldAdvanceTime: true,
-  })
-  onTestFinished(() => {
-    vi.useRealTimers()
-    vi.unstubAllEnvs()
-  })
+  onTestFinished(() => void vi.unstubAllEnvs())
+  setTimeInChina('08:00')
 }
 
 /** Simulates how the phone answers the app's requests for its position. */

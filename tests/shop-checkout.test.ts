@@ -17,6 +17,7 @@ import {
   refuseOnce,
   returnToApp,
   see,
+  setTimeInChina,
   setLocalItem,
   setSessionItem,
   sleep,
@@ -112,6 +113,8 @@ it('sells virtual goods for pickup, which requires a time', async () => {
 })
 
 it('sells virtual goods with a local delivery, which has a time', async () => {
+  const openingHour = '11:00'
+  setTimeInChina(openingHour)
   site.replies = {
     'GET /shop/order_create/calculate': {
       'basic[has_goods_types]': ['virtual'],
