@@ -15,9 +15,19 @@ const waitOptions = { timeout: 20000, interval: 20 }
 async function closeApp() {
   if (!runningApp) return
   runningApp.unmount()
+  historyHandlers.splice(0).forEach(handler => removeEventListener('popstate', handler))
   const { pageStack } = await import('@/platform/pages')
   pageStack.value = []
 }
+/** The running app's handlers of the browser's back and forward buttons. */
+const historyHandlers: EventListener[] = []
+const addListener = globalThis.addEventListener
+Object.assign(globalThis, {
+  addEventListener(type: string, handler: EventListener, options?: AddEventListenerOptions) {
+    if (type === 'popstate') historyHandlers.push(handler)
+    addListener(type, handler, options)
+  },
+})
 /** All timers that the tests of this file and the app have started. */
 const timers: ReturnType<typeof setTimeout>[] = []
 for (const name of ['setTimeout', 'setInterval'] as const) {
