@@ -2,15 +2,14 @@ import { ref } from 'vue'
 import { useLoad } from '@/hooks/useLoad'
 import { getLocalLifeMerchantInfo } from '../api/nearby'
 
-/** Code of the reply if the merchant does not accept payments. */
+/** The reply's `code` if the merchant does not accept payments. */
 const paymentsNotAccepted = 20001
 
 /**
- * Loads the merchant who is paid. The name comes from the server, because a link could contain a
- * false one.
+ * Loads the merchant who is paid from the server, because the name in a link could be false.
+ * `refusal` is the message to show if there is no such merchant, or if they cannot be paid.
  */
 export function usePayee(id: string) {
-  /** Reason why this merchant cannot be paid. */
   const refusal = ref('商家不存在')
   const payee = useLoad(async () => {
     if (!id) return { data: undefined }
