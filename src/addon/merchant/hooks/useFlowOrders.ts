@@ -2,14 +2,15 @@ import { usePagedList } from '@/hooks/usePagedList'
 import { getMerchantDrawInfoList } from '../api/finance'
 
 /**
- * Paged list of the merchant's payments of one payment type, refreshed each time the page is shown.
+ * List of the payments that a merchant has received, filtered by payment type. Each response also
+ * contains the total revenue of this type, which is passed to `onRevenue`.
  */
 export function useFlowOrders(
   currentFilter: () => { type: string; status: 1 | 2 },
   onRevenue?: (paymentType: string, yuan?: number | string) => unknown,
 ) {
   async function load(page: { page: number; limit: number }) {
-    // The member may choose another payment type before the response arrives.
+    // Remember the filter: the member may select another type before the response arrives.
     const filter = currentFilter()
     const { data } = await getMerchantDrawInfoList({ ...page, ...filter })
     onRevenue?.(filter.type, data?.info?.flowing_water)

@@ -9,7 +9,7 @@ import {
   type QuickCard,
 } from '../api'
 
-/** Card form as filled in by the member. */
+/** Values of the form for adding a bank card. */
 export interface CardForm extends ProtocolCard {
   isCredit: boolean
   bank_name: string
@@ -19,24 +19,21 @@ export interface CardForm extends ProtocolCard {
   cert_begin_date: string
   cert_end_date: string
   protocol_no: string
-  /**
-   * "1": payments are charged to this card. Only used by the payment company that binds a card by
-   * its number alone.
-   */
+  /** "1": make this card the default for payments. Only used by 万事达. */
   is_default: '0' | '1'
 }
 
-/** Reference of the SMS code that the payment company has sent. */
+/** Identifies the SMS code that was sent. Each payment company has its own field names. */
 export type CodeReference = Record<string, string | undefined>
 
 interface FirmCalls {
-  /** Sends an SMS code. If missing, the card is bound by its number alone. */
+  /** Sends an SMS code. Missing if the company needs only the card number, and no code. */
   sendCode?(form: CardForm, firm: CardFirm): Promise<CodeReference>
   bind(form: CardForm, reference: CodeReference, firm: CardFirm): Promise<unknown>
   unbind?(id: number): Promise<unknown>
   /**
-   * Which fields for the identity card and the bank's agreement are shown. "full": all of them;
-   * "needed": only those that the entered card requires. If missing, none of them.
+   * Whether the form also asks for the validity of the identity card and for the bank's agreement
+   * number. "full": always; "needed": only where the entered data require them; undefined: never.
    */
   certificate?: 'full' | 'needed'
   /** Path of the picture with the supported banks. */
@@ -80,7 +77,7 @@ const quickReference = ({ data }: Awaited<ReturnType<typeof sendBindCardSms>>) =
 })
 const unbindQuick = (id: number) => merchantClient.post('/aggregate_payment/unbindCard', { id })
 
-/** Calls that bind and unbind a card, by the payment company's name. */
+/** Requests and settings for adding and removing a bank card, by name of the payment company. */
 export const cardFirms: Record<string, FirmCalls | undefined> = {
   汇聚: {
     async sendCode(form) {

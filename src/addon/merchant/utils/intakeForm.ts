@@ -78,22 +78,22 @@ const dateFields = [
   'businessExpire',
   'businessFailure',
 ] as const
-/** Expiry date of documents that do not expire. */
+/** Stored as the end date of documents that do not expire. */
 const neverExpires = '2999-12-31'
 
 /** Converts a stored merchant record to the values of the form's fields. */
 export function formFromDetail(detail: LocalLifeMerchantDetail) {
   const form = { ...blankForm, ...pickFilledFields(blankForm, detail), id: detail.id }
   for (const field of dateFields) form[field] = toIsoDate(form[field])
-  // The options have two-digit codes, but the server may return numbers.
+  // The options have codes such as "01", but the server may return the number 1.
   for (const field of ['merchantType', 'lawyerSex'] as const)
     if (form[field]) form[field] = String(form[field]).padStart(2, '0')
-  // `String` also joins photos that arrive as an array.
+  // The server may return the photos as an array, which `String` joins with commas.
   for (const field of ['images', 'is_public'] as const) form[field] = String(form[field])
   if (form.lawyerWork) form.lawyerWork = Number(form.lawyerWork)
   return form
 }
-/** Converts the form to a merchant record, whose dates have no hyphens. */
+/** Converts the form to a merchant record. Dates in the record have no hyphens: "20301231". */
 export function detailFromForm(form: Form) {
   const dates = dateFields.map(field => [
     field,
@@ -117,10 +117,10 @@ const legalOccupationOptions = [
   '其他',
 ].map((label, index) => ({ label, value: index + 1 }))
 
-/**
- * `changeable`: the row can be edited even after the merchant has been registered with the bank.
- */
-export type IntakeRow = Row<Form> & { changeable?: boolean }
+export type IntakeRow = Row<Form> & {
+  /** Whether the row can still be edited after the merchant has been approved. */
+  changeable?: boolean
+}
 const isMicro = (form: Form) => form.merchantType === microMerchant
 
 const text = (label: string, field: Field, placeholder: string, options = {}): IntakeRow => ({
@@ -138,13 +138,17 @@ const pictures = (label: string, slots: PictureSlot<Form>[], options = {}): Inta
   lockedText: '不允许修改',
   ...options,
 })
-/** Returns the rows for a document's validity period. */
+/**
+ * Returns the rows for a document's validity period. The first row asks whether the document is
+ * valid indefinitely. If not, the end date has to be entered below.
+ */
 const term = (document: string, start: Field, end: Field): IntakeRow[] => [
   {
     kind: 'radio',
     label: `${document}是否为长期`,
     field: end,
     options: optionsOf({ 长期: neverExpires, 非长期: '' }),
+    // An entered end date also selects "非长期".
     others: true,
   },
   { kind: 'date', label: `${document}起始日期`, field: start, placeholder: '请选择有效起始日期' },

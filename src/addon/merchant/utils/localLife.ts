@@ -9,28 +9,27 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 
 /**
- * Sort order. First in the list are: 0 the newest, 1 those with the most points, 2 with the fewest
- * points, 3 the nearest, 4 the farthest.
+ * Sort order of local merchants. 0: newest first; 1: most points first; 2: fewest points first;
+ * 3: nearest first; 4: farthest first.
  */
 export type LocalLifeSort = 0 | 1 | 2 | 3 | 4
 export interface LocalLife {
   sort: LocalLifeSort
   merchants: PagedList<LocalLifeMerchant>
-  /** Data of the latest response: its rows, and texts and settings of the list. */
+  /** Data of the latest response, which also contains texts and settings for the list. */
   latest?: Partial<LocalLifeMerchants>
   open(merchant: LocalLifeMerchant): unknown
 }
 
 /**
- * Whether the merchant's page was opened from a list of this app. Anybody can write a link to the
- * page with false data, so a phone number, or a description that could contain one, is shown only
- * if this is true.
+ * Whether a merchant's page was opened from a list of this app, so that its data can be trusted.
+ * Anybody could send a link with false data, such as a phone number.
  */
 export const isOpenedHere = (info?: string) => !!info && getStorage('openedMerchant') === info
 
 /**
- * Sortable list of local merchants. `locate` returns the position as "longitude,latitude". The page
- * starts the first request itself.
+ * Sortable list of local merchants. `locate` returns the position as "longitude,latitude". Nothing
+ * is loaded until the page calls `merchants.restart()`.
  */
 export function useLocalLife(
   locate: () => Promise<string>,
@@ -54,10 +53,9 @@ export function useLocalLife(
     setStorage('show_img', reply.data?.show_img)
     return reply
   }
-  // The server determines the page size, so a short page is not the end of the list, only an empty
-  // one.
   const merchants = usePagedList(load, {
     key: 'id',
+    // The server does not report its page size. With 1, only an empty page ends the list.
     size: 1,
     rows: ({ data }) => data?.list,
     total: () => undefined,
@@ -65,7 +63,7 @@ export function useLocalLife(
   })
   function open(merchant: LocalLifeMerchant) {
     const info = JSON.stringify(merchant)
-    // `isOpenedHere` compares the page's data with this value.
+    // This lets `isOpenedHere` recognise the page.
     setStorage('openedMerchant', info)
     return openPage({
       url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details',
