@@ -18,10 +18,7 @@ import {
 } from '../api/intake'
 import IndustryField from '../components/industry-field.vue'
 
-/**
- * Names that are displayed but not sent. A saved record has the names of regions in fields without
- * the ending `_name`.
- */
+/** Names that the form displays but does not send, because the server knows them by their IDs. */
 const blankNames = {
   merchant_type_name: '',
   business_register_province_name: '',
@@ -60,10 +57,14 @@ function convertEntry([field, value]: [string, unknown]): [string, unknown] {
 /** Converts a saved application to the values of the form's fields. */
 export function formFromSaved(saved: SavedIntake): Partial<Form> {
   const values = Object.entries(pickFilledFields(blankIntake, saved)).map(convertEntry)
-  const names = Object.keys(blankNames).map(name => [name, saved[name.replace(/_name$/, '')] ?? ''])
+  // The saved name of a region has another field: `bank_city` instead of `bank_city_name`.
+  const regionNames = Object.keys(blankNames).map(field => {
+    const savedField = field.replace(/_name$/, '')
+    return [field, saved[savedField] ?? '']
+  })
   return {
     ...Object.fromEntries(values),
-    ...Object.fromEntries(names),
+    ...Object.fromEntries(regionNames),
     merchant_type_name: saved.merchant_type_name ?? '',
   }
 }
@@ -75,7 +76,7 @@ export const intakeFromForm = (form: Form) =>
 
 // ---- form rows ----
 
-/** Options for rows that are only shown if the merchant has a business licence. */
+/** For rows that are only shown if the merchant has a business licence. */
 const licensed = { shown: (form: Form) => form.is_business }
 const optional = { optional: true }
 const terms = optionsOf({ 长期: 1, 短期: 0 })
@@ -88,7 +89,10 @@ const text = (label: string, field: Field, options = {}): Row<Form> => ({
   field,
   ...options,
 })
-/** `areas`: field names of the province, city and district, without `_name` and `_id`. */
+/**
+ * Row for a region. Each area (province, city and district) has two fields: `city` stands for
+ * `city_name` and `city_id`.
+ */
 function region(label: string, areas: [string, string, string], options = {}): Row<Form> {
   const [province, city, district] = areas.map(
     area => [`${area}_name`, `${area}_id`] as [Field, Field],
@@ -112,8 +116,8 @@ const pictures = (label: string, slots: PictureSlot<Form>[], options = {}): Row<
 const photo = (label: string, field: Field, options = {}) =>
   pictures(label, [{ field, albumOnly: true }], options)
 /**
- * Picture slot that fills in the form from a document. `printedLabels` maps each field to its label
- * on the document.
+ * Slot for the picture of a document, whose text the server recognises to fill in the form.
+ * `printedLabels` contains the label on the document for each form field.
  */
 const certificate = (
   field: Field,
@@ -133,7 +137,8 @@ const certificate = (
         convertEntry([name, data.result[label] ?? '']),
       ),
     )
-    if (fields.legal_failure) fields.legal_type = Number(fields.legal_failure === '长期')
+    const isUnlimited = fields.legal_failure === '长期'
+    if (fields.legal_failure) fields.legal_type = Number(isUnlimited)
     return fields
   },
 })
