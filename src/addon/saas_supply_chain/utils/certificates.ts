@@ -16,7 +16,10 @@ const copyFields = (reading: Reading, labels: { [Field in keyof Fields]: string 
     Object.entries(labels).map(([field, label]) => [field, String(reading[label] ?? '')]),
   )
 
-/** Reads the validity of a licence, which is printed like "2019年06月18日至2049年06月17日". */
+/**
+ * Reads the validity of a licence, which is printed like "2019年06月18日至2049年06月17日". "长期" or an
+ * empty text means that the licence does not expire.
+ */
 function licenceValidity({ 经营期限: period, 营业期限: term }: Reading): Fields {
   const end = /至\s*(\S+)/.exec(term ?? '')?.[1]
   const isUnlimited = term === '' || [period, term, end].includes('长期')
@@ -39,9 +42,15 @@ export const fieldsOf = {
   }),
   idFront: (reading: Reading) =>
     copyFields(reading, { idName: '姓名', idNumber: '公民身份号码', address: '住址', sex: '性别' }),
-  idBack: (reading: Reading): Fields => ({
-    ...copyFields(reading, { idBegin: '签发日期', idEnd: '有效期至', authAgent: '签发机关' }),
-    // Without an issue date, the card could not be read, and its validity is unknown.
-    ...(reading['签发日期'] && { idLimit: reading['有效期至'] ? untilDate : longTerm }),
-  }),
+  idBack(reading: Reading): Fields {
+    const { 签发日期: issueDate, 有效期至: endDate } = reading
+    const fields = copyFields(reading, {
+      idBegin: '签发日期',
+      idEnd: '有效期至',
+      authAgent: '签发机关',
+    })
+    // The card could not be read, so it is unknown whether it expires.
+    if (!issueDate) return fields
+    return { ...fields, idLimit: endDate ? untilDate : longTerm }
+  },
 }

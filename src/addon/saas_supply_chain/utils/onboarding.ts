@@ -45,8 +45,8 @@ export const openAgreement = (id?: number) =>
   openPage({ url: '/addon/saas_supply_chain/pages/agreement/agreement', param: { id } })
 
 /**
- * Returns the start values, overwritten with the stored ones. Ignores stored fields that are null or
- * not in `fields`.
+ * Returns a copy of `start` with the values of a stored record. Null values are ignored, and so are
+ * fields that are not listed in `fields`.
  */
 export function withStored<Form extends object>(
   start: Form,
@@ -68,7 +68,9 @@ export const contactRules = (
   [mobile_code, '请输入验证码'],
 ]
 
-/** The three steps, each with the flag that the server sets once it has the record. */
+/**
+ * The steps of the onboarding form. The server sets the flag of a step when its record is saved.
+ */
 const stepFlags = {
   入驻信息: 'business_status',
   资质信息: 'business_licence_status',
@@ -77,8 +79,8 @@ const stepFlags = {
 type Step = keyof typeof stepFlags
 
 /**
- * Finds the first step whose record is missing. `stepNumber` starts at 1, as in the form's query; 0
- * means that none is missing.
+ * Finds the first step whose record is missing. `stepNumber` is 1, 2 or 3, or 0 if all records have
+ * been saved.
  */
 export async function findMissingStep(type: SellerType) {
   const { data: onboarding } = await getMerchantStatus(type)
@@ -97,32 +99,29 @@ export async function saveRecord(
   send: () => Promise<unknown>,
 ) {
   const { name, entry } = sellerKinds[type]
-  // Before this call, the forms look up an address, a company or an ID. Save nothing if the member
-  // has left in the meantime.
+  // The member may have left while the form was looking up an address or a company.
   if (isFromInactivePage()) throw { declined: name + step }
   if (record.id) return send()
-  async function hasArrived() {
+  async function isSaved() {
     const { data: onboarding } = await getMerchantStatus(type)
     return !!Number(onboarding?.[stepFlags[step]])
   }
   async function showOutcome() {
-    const isSaved = await hasArrived()
-    // If the record was saved, the entry page opens the next step. If not, the form stays open with
-    // its input.
-    if (isSaved) await openPage({ url: entry })
+    // The entry page opens the next step of the form.
+    if (await isSaved()) await openPage({ url: entry })
     else showToast('尚未收到您的资料，请重新提交')
   }
   return sendOnce(send, {
     label: name + step,
     checkAt: showOutcome,
-    findReply: hasArrived,
+    findReply: isSaved,
     payload: record,
   })
 }
 
 /**
- * Like `saveRecord`, for a step that stays open after saving. The reply contains no ID, so the next
- * save first looks up the ID of the stored record.
+ * Returns a `saveRecord` for a form that can be saved several times. The first save creates the
+ * record, but its reply contains no ID. The next save therefore looks the ID up with `getStored`.
  */
 export function recordSaver(
   type: SellerType,
