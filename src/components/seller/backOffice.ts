@@ -5,7 +5,10 @@ export const backOfficeNames: Record<SellerType, string> = {
   locallife: '门店后台',
 }
 
-/** Text that "一键复制" copies. It never contains passwords: they can only be copied one by one. */
+/**
+ * Returns the text that the button "一键复制" copies. It contains no passwords, which can only be
+ * copied one by one.
+ */
 export function loginsText(seller: SellerType, { login_url, data }: BackOfficeLogins) {
   const accounts = (data ?? []).map(
     ({ user_account }, index) => `账号${index + 1}：${user_account}\n`,

@@ -18,10 +18,10 @@ connectSession({ ...session, partnerToken: () => 'demo-1001-' })
 
 function render(content: () => VNode) {
   runOnPage(Object, content)
-  // There is no running app whose history the popups could modify.
+  // Popups add an entry to the app's history if a page is open, but no app is running here.
   pageStack.value = []
 }
-/** Props that bind a component's model to a field of the record, as `v-model` does. */
+/** Returns the props that `v-model` would pass to bind a component to a field of the record. */
 const bindModel = (name: string, record: Record<string, any>, field = name) => ({
   [name]: record[field],
   [`onUpdate:${name}`]: (value: unknown) => (record[field] = value),
@@ -79,31 +79,43 @@ it('completes a region without a district if the selected city has none', async 
   )
 })
 
-it('ignores area lists that arrive after another selection or after the picker has closed', async () => {
+/** Selects another province while the districts of the stored city are still loading. */
+async function selectProvinceWhileLoading() {
   const { request, calls } = createManualRequest()
   const form = renderRegionField(request)
+  const findRequest = (areaAbove?: string) =>
+    calls.find(({ parameters: [{ province, city }] }) => (city ?? province)?.name === areaAbove)!
   await tap('所在区域')
   await flushPromises()
-  const [_storedProvinceCities, storedCityDistricts, provinces] = calls
-  await provinces.resolve([{ id: 320000, name: '江苏省' }])
-
-  // The districts belong to the stored city, but another province is selected now.
-  await tap('江苏省')
+  const newProvince = { id: 320000, name: '江苏省' }
+  await findRequest().resolve([newProvince])
+  await tap(newProvince.name)
   await flushPromises()
-  await storedCityDistricts.resolve([{ id: 330106, name: '西湖区' }])
-  const promptForDistrict = '请选择'
-  await waitUntilGone(promptForDistrict)
+  return {
+    form,
+    citiesRequest: findRequest(newProvince.name),
+    oldDistrictsRequest: findRequest(storedRegion.city_name),
+  }
+}
 
-  // A province without cities would complete the selection if the picker were still open.
-  const newProvinceCities = calls[3]
+it('ignores the districts of a city whose province is no longer selected', async () => {
+  const { oldDistrictsRequest } = await selectProvinceWhileLoading()
+  await oldDistrictsRequest.resolve([{ id: 330106, name: '西湖区' }])
+  const tabForDistricts = '请选择'
+  await waitUntilGone(tabForDistricts)
+})
+
+it('keeps the stored region if the picker was closed before the cities arrive', async () => {
+  const { form, citiesRequest } = await selectProvinceWhileLoading()
   await closePopup()
-  await newProvinceCities.resolve([])
+  // If the picker were still open, a province without cities would complete the selection.
+  await citiesRequest.resolve([])
   expect(form).toEqual(storedRegion)
 })
 
 const provinceA = { id: 1, name: '甲省' }
 const cityB = { id: 12, name: '乙市' }
-/** Opens a popup that asks for a confirmation of each level. */
+/** Opens a popup in which each selected area must be confirmed with "确定". */
 async function openConfirmedSelect(depth: 1 | 2) {
   const cities = [{ id: 11, name: '不可选的市', isTaken: true }, cityB]
   const source: AreaSource = async ({ province }) => (province ? cities : [provinceA])
@@ -156,7 +168,6 @@ it.each([
   },
 )
 
-/** Codes of banks. */
 const [merchantsBank, industrialBank] = ['308', '102']
 
 /**
@@ -259,7 +270,7 @@ it('keeps asking for the name of the bank until the server finds branches in the
   expect(messageState.toast?.title).toBe('请输入银行')
   expect(countBranchRequests()).toBe(0)
 
-  // The server does not know this short name.
+  // The server finds no branches for this short name.
   await searchBranches('建行')
   expect(messageState.toast?.title).toBe('当前暂无支持的开户行')
   const dialogTitle = '请输入银行卡'

@@ -5,8 +5,8 @@ import type { Bank } from '@/api/sellerBanks'
 import { usePage } from '@/platform/page'
 import { check, type Rule } from '@/utils/rules'
 
-// A merchant's application form is a table of rows. `intake-row` renders them, `findIncompleteRows`
-// checks them.
+// The long forms in which merchants apply are defined as a table of rows. `intake-row` renders a
+// row, `findIncompleteRows` checks all of them.
 
 export interface Option {
   value: string | number
@@ -17,8 +17,8 @@ type Field<Form> = keyof Form & string
 export interface PictureSlot<Form> {
   field: Field<Form>
   /**
-   * The next four fields are props of `picture-field`. With a `sample`, the upload tile has the
-   * proportions of a card.
+   * `max`, `title`, `sample` and `albumOnly` are props of `picture-field`. With a `sample`, the
+   * upload tile has the proportions of a card.
    */
   max?: number
   title?: string
@@ -28,6 +28,7 @@ export interface PictureSlot<Form> {
    * Sends the picture to the server's text recognition and returns the form fields that it fills.
    */
   recognise?(path: string): Promise<Partial<Form>>
+  /** Fields that belong together: if the member has changed one, none of them is filled in. */
   joined?: Field<Form>[]
 }
 
@@ -39,7 +40,7 @@ type Control<Form> =
       unit?: string
     }
   | { kind: 'date' | 'time'; field: Field<Form> }
-  /** With `others`, the last option stands for all values that have no option of their own. */
+  /** With `others`, the last option is also selected for values that are not in the list. */
   | {
       kind: 'radio'
       field: Field<Form>
@@ -96,8 +97,8 @@ function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
     // Not required while the server offers no options.
     case 'list':
       return row.options().length ? [row.field] : []
-    // If `none` is an empty text, a level that the region does not have (such as a district) looks
-    // the same as one that was not selected. Check only the province then.
+    // Some cities have no districts. If `none` is an empty text, such a missing district looks like
+    // one that was not selected, so check only the province.
     case 'region': {
       const levels = row.none === '' ? [row.fields.province!] : Object.values(row.fields)
       return levels.map(([name, id]) => id ?? name)
@@ -127,8 +128,8 @@ export const rowElements = new WeakMap<object, HTMLElement>()
 
 const controls = 'input, textarea, button, [tabindex="0"]'
 /**
- * Scrolls an incomplete row into view, below the toast, and focuses the control of the empty field.
- * The focus opens no picker.
+ * Scrolls to an incomplete row, leaving room for the toast above it, and focuses its empty field. A
+ * picker opens only when the member taps the field.
  */
 function showIncomplete(row?: HTMLElement | null, field = row) {
   row?.style.setProperty('scroll-margin-top', 'calc(var(--rpx) * 240)')
@@ -148,13 +149,14 @@ export async function scrollToRow<Form>(row: Row<Form>, form: Form) {
 }
 
 /**
- * Returns a check for forms that are not a table of rows. It checks the given fields, by default
- * all, and finds a missing field's element by its `data-field`.
+ * Returns `isFilled(...fields)`, which checks that the fields of a form are not empty (by default,
+ * all fields). If one is empty, shows `message` and scrolls to the element with its name as
+ * `data-field`.
  */
 export function useRequiredFields<Form extends object>(form: Form, message = '请输入完整信息') {
   const page = usePage()
   const isEmpty = (field: string) => !String(form[field as keyof Form] ?? '').trim()
-  return (...fields: (keyof Form & string)[]) => {
+  return function isFilled(...fields: (keyof Form & string)[]): boolean {
     const checkedFields = fields.length ? fields : Object.keys(form)
     const emptyField = checkedFields.find(isEmpty)
     if (emptyField)

@@ -27,7 +27,10 @@ interface RegionOptions<Form> {
   /** Value stored as the ID of a level that is not selected. */
   none?: 0 | ''
 }
-/** Binds flat region fields of a form to the model of a `region-field`. */
+/**
+ * Returns the model for a `region-field` whose region is stored in separate fields of the form,
+ * such as `city_name` and `city_id`.
+ */
 export function regionModel<Form extends Record<string, any>>(
   form: Form,
   { fields, none = 0 }: RegionOptions<Form> = {},
