@@ -53,7 +53,7 @@ type View = keyof typeof views
 type Post = Partial<CommunityContent> & Pick<CommunityContent, 'content_id'>
 export type Comments = ReturnType<typeof useComments>
 
-/** Word for a comment in the messages that `sendOnce` shows. */
+/** Name of a comment in the messages of `sendOnce`. */
 const sendLabel = '评论'
 
 const isReply = (comment: CommunityComment) => !!Number(comment.parent_comment_id)
@@ -62,19 +62,22 @@ export const authorName = (comment: CommunityComment) =>
   comment.member?.nickname ?? (isReply(comment) ? '用户已注销' : '未知用户')
 
 /**
- * Returns the request fields that say which comment is being answered. The values for the panel
- * differ from those for the other views.
+ * Returns the request fields that say which comment or reply (`target`) the new comment replies to.
+ * The panel sends other values than the other views.
  */
 function replyFields(target: CommunityComment | undefined, view: View) {
-  if (!target) return view === 'panel' ? {} : { reply_member_id: 0, level: 0 }
-  const isNested = isReply(target)
-  const parent_comment_id = isNested ? target.parent_comment_id : target.comment_id
-  if (view === 'panel')
-    return { parent_comment_id, reply_member_id: target.member_id, level: isNested ? 1 : 0 }
+  const isPanel = view === 'panel'
+  if (!target) return isPanel ? {} : { reply_member_id: 0, level: 0 }
+  if (isReply(target))
+    return {
+      parent_comment_id: target.parent_comment_id,
+      reply_member_id: target.member_id,
+      level: isPanel ? 1 : target.level,
+    }
   return {
-    parent_comment_id,
-    reply_member_id: isNested ? target.member_id : 0,
-    level: isNested ? target.level : 0,
+    parent_comment_id: target.comment_id,
+    reply_member_id: isPanel ? target.member_id : 0,
+    level: 0,
   }
 }
 
@@ -97,14 +100,15 @@ export function useComments(
       immediate: false,
     },
   )
-  // After a refusal, also refresh the list, because the comment concerned may have been deleted.
-  // The list refreshes automatically only if a request got no response.
-  onOutdated(hasNoResponse => {
-    const isRefusal = hasNoResponse === false
-    if (isRefusal && list.rows.length) list.refresh()
+  // After a refused request, refresh the list, because the comment concerned may have been deleted.
+  // After a request without a response, the list refreshes itself.
+  onOutdated(mayHaveSucceeded => {
+    const wasRefused = mayHaveSucceeded === false
+    if (wasRefused && list.rows.length) list.refresh()
   })
+
   const text = ref('')
-  /** Comment that the text replies to. */
+  /** Comment or reply that the text replies to. */
   const target = shallowRef<CommunityComment>()
   const isWriting = ref(false)
   /** ID of the comment sent last, which scrolls into view. */
@@ -154,7 +158,7 @@ export function useComments(
     thread.reply_num = Number(thread.reply_num) + 1
   }
 
-  /** After a successful send: clears the text, updates the count and marks the new comment. */
+  /** After a comment was sent: clears its text, updates the count, and scrolls it into view. */
   function finishSending(post: Post, sentText: string, comment?: CommunityComment) {
     // The member may already be typing the next comment.
     if (text.value === sentText) text.value = ''
@@ -165,8 +169,8 @@ export function useComments(
   const loadedComments = () =>
     list.rows.flatMap(comment => [comment, ...(comment.child_list ?? [])])
   /**
-   * Returns the IDs of the loaded comments; undefined if the list is incomplete because it is loading
-   * or has failed.
+   * Returns the IDs of the loaded comments, or undefined if the list is still loading or has failed
+   * to load.
    */
   function loadedIds() {
     if (list.loading || list.hasFailed) return undefined
@@ -178,24 +182,27 @@ export function useComments(
    */
   async function checkUnconfirmedSend(post: Post, sentText: string) {
     stopWriting()
-    // Read the IDs only now: older comments may have loaded during the send.
+    // Read the IDs after the send, because the member may have loaded older comments during it.
     const idsBefore = loadedIds()
     await list.refresh()
-    // Without the earlier IDs, an older comment with the same text could be mistaken for the new
-    // one.
-    if (!idsBefore) return
-    const { ownerId } = useMemberStore()
-    const sentComment = loadedComments().find(comment => {
-      const isOwn = Number(comment.member_id) === ownerId
-      const isNew = !idsBefore.has(Number(comment.comment_id))
-      return isOwn && isNew && comment.comment_content === sentText
-    })
+    // Without the IDs, an older comment with the same text could be mistaken for the new one.
+    const sentComment = idsBefore && findNewComment(sentText, idsBefore)
     if (!sentComment) return
     finishSending(post, sentText, sentComment)
     markConfirmed(sendLabel)
   }
+  /** Finds the signed-in member's comment with this text, unless its ID is in `idsBefore`. */
+  function findNewComment(sentText: string, idsBefore: Set<number>) {
+    const { ownerId } = useMemberStore()
+    return loadedComments().find(
+      ({ comment_id, member_id, comment_content }) =>
+        !idsBefore.has(Number(comment_id)) &&
+        Number(member_id) === ownerId &&
+        comment_content === sentText,
+    )
+  }
 
-  /** Returns whether the comment can be sent. If not, the page view shows a toast with the reason. */
+  /** Returns whether the comment can be sent. If not, only the view "page" shows the reason. */
   function checkComment(post: Post) {
     if (view !== 'page') return !!text.value
     const status = Number(post.status)
@@ -223,14 +230,21 @@ export function useComments(
       },
     )
     finishSending(post, comment.comment_content, sentComment)
-    if (view === 'sheet') return showInSheet(post, sentComment)
+    if (view === 'sheet') await addToSheet(post, sentComment)
+    else await showInList(repliedTo)
+  })
+  /**
+   * Shows the success, and reloads the list with the sent comment. Also closes the input field,
+   * unless the member is already writing the next comment.
+   */
+  async function showInList(repliedTo: CommunityComment | undefined) {
     showToast('评论成功', { icon: 'success' })
     const isWritingNext = !!text.value || target.value !== repliedTo
     if (!isWritingNext) stopWriting()
     await list.refresh()
-  })
+  }
   /** Adds a sent comment to the sheet's list, if possible without reloading the list. */
-  async function showInSheet(post: Post, comment?: CommunityComment) {
+  async function addToSheet(post: Post, comment?: CommunityComment) {
     const isSamePost = post.content_id === currentPost().content_id
     if (isReviewedFirst(post) || !isSamePost) return
     if (comment) insertComment(comment)
@@ -245,7 +259,7 @@ export function useComments(
     clearTarget(comment)
     const deletedCount = 1 + Number(comment.reply_num ?? 0)
     changeCount(post, -deletedCount)
-    // A reply is no row of the list, but part of the row that it replies to.
+    // Replies are not rows of the list: they belong to the row of the comment above them.
     if (isReply(comment)) await list.refresh()
     else list.remove(comment)
   })

@@ -8,8 +8,8 @@ type Post = Pick<CommunityContent, 'content_id' | 'is_like' | 'like_num'>
 const lists = new Set<PagedList<CommunityContent>>()
 
 /**
- * Registers a list of posts. When the member likes, comments on or deletes a post on another page,
- * or follows its author, the list's rows are updated in place. A refresh would have to request every
+ * Registers a list of posts. Its rows are then updated when the member likes, comments on or
+ * deletes a post on another page, or follows its author. A refresh would have to request every
  * loaded page again.
  */
 export function registerPostList(list: PagedList<CommunityContent>) {
@@ -24,8 +24,8 @@ function findRows(postId: number) {
 }
 
 /**
- * Returns the `save` function for `toggleLike`, which has already changed the post itself. It sends
- * the like, and then updates the post in the registered lists.
+ * Returns the function with which `toggleLike` saves the like of a post. `toggleLike` only changes
+ * the post itself, so the function also updates the post in the registered lists.
  */
 export const likeSaver = (post: Post) => async (status: number) => {
   await likeContent(post.content_id, status)

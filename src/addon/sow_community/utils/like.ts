@@ -1,5 +1,5 @@
 import type { Flag } from '@/api/types'
-import { emit, topPage } from '@/platform/pages'
+import { emit, topPage, type Page } from '@/platform/pages'
 import { hasNoResponse, needsSignIn } from '@/request/client'
 import { setLoginBack } from '@/utils/navigation'
 import { isLoggedIn } from '@/utils/session'
@@ -11,31 +11,40 @@ export interface Likeable {
 }
 
 /**
- * Adds or removes a like. The item changes immediately and is restored if the request fails. `save`
- * receives 1 or 0. Visitors are asked to sign in, unless `allowVisitors` leaves that to the server.
+ * Adds or removes a like. The item changes immediately and is restored if the request fails.
+ *
+ * - `save` sends the new status to the server: 1 if the member likes the item, 0 if not.
+ * - `allowVisitors` also sends the likes of visitors, which the server accepts or refuses. By
+ *   default, visitors are asked to sign in.
  */
 export async function toggleLike(
   item: Likeable,
   save: (status: number) => Promise<unknown>,
   { allowVisitors = false } = {},
 ) {
-  if (!allowVisitors && !isLoggedIn()) return setLoginBack()
+  const canLike = allowVisitors || isLoggedIn()
+  if (!canLike) return setLoginBack()
+  const page = topPage()
   const { is_like, like_num } = item
   const status = Number(is_like) ? 0 : 1
-  const page = topPage()
+  const change = status ? 1 : -1
   item.is_like = status
-  item.like_num = Math.max(0, Number(like_num) + (status ? 1 : -1))
+  item.like_num = Math.max(0, Number(like_num) + change)
   try {
     await save(status)
   } catch (failure) {
-    const hasChangedSince = item.is_like !== status
-    if (!hasChangedSince) Object.assign(item, { is_like, like_num })
-    if (needsSignIn(failure)) {
-      setLoginBack()
-      return
-    }
-    const isRefused = !hasNoResponse(failure)
-    // Refresh the page, because the item may have been deleted.
-    if (isRefused && page) emit(page, 'outdated', /* hasNoResponse */ false)
+    // Keep a later change: the member may have tapped again since.
+    const isLatestChange = item.is_like === status
+    if (isLatestChange) Object.assign(item, { is_like, like_num })
+    handleFailure(failure, page)
   }
+}
+
+/**
+ * Opens the sign-in if the server requires it. After any other refusal, refreshes the page, because
+ * the item may have been deleted.
+ */
+function handleFailure(failure: unknown, page: Page | undefined) {
+  if (needsSignIn(failure)) setLoginBack()
+  else if (page && !hasNoResponse(failure)) emit(page, 'outdated', /* mayHaveSucceeded */ false)
 }
