@@ -13,7 +13,7 @@ const createPost = (id: number, coverRatio: number | '') => ({
 const idsOf = (columns: { id: number }[][]) => columns.map(column => column.map(({ id }) => id))
 
 it.each([
-  { rule: 'one post is on the left', coverRatios: [1], left: [0], right: [] },
+  { rule: 'a single post is on the left', coverRatios: [1], left: [0], right: [] },
   {
     rule: 'two posts of very different height stay next to each other',
     coverRatios: [4, 1],
@@ -21,13 +21,13 @@ it.each([
     right: [1],
   },
   {
-    rule: 'the longer column passes its last post on',
+    rule: 'the last post of the longer column moves to the other one',
     coverRatios: [3, 1, 1, 1, 1, 1],
     left: [0, 2],
     right: [1, 3, 5, 4],
   },
   {
-    rule: 'posts stay in turn if the size of a cover is unknown',
+    rule: 'posts alternate between the columns if the size of a cover is unknown',
     coverRatios: [3, 1, '', 1, 1, 1] as const,
     left: [0, 2, 4],
     right: [1, 3, 5],

@@ -3,7 +3,7 @@ import type { CommunityContent } from '../api'
 type Cover = Pick<CommunityContent, 'content_cover_width' | 'content_cover_height'>
 export type Columns<Post> = [Post[], Post[]]
 
-/** Width of a cover, and height of the texts below it. */
+/** Assumed width of a cover and height of the texts below it, in pixels. */
 const coverWidth = 172.5
 const textHeight = 52
 
@@ -18,9 +18,8 @@ const columnHeight = (posts: Cover[]) =>
   posts.reduce((total, post) => round(total + coverHeight(post) + textHeight), 0)
 
 /**
- * Adds posts to the two columns in turn. If `balanced`, then moves the last posts of the longer
- * column to the other one as long as this evens out the heights. If the size of a cover is unknown,
- * nothing moves.
+ * Adds posts to the two columns in turn. If `balanced`, also moves the last posts of the longer
+ * column to the shorter one until their heights are similar, unless the size of a cover is unknown.
  */
 export function addToColumns<Post extends Cover>(
   [left, right]: Columns<Post>,
@@ -40,9 +39,8 @@ function balanceColumns([left, right]: Columns<Cover>) {
     const difference = round(columnHeight(left) - columnHeight(right))
     const [longer, shorter] = difference > 0 ? [left, right] : [right, left]
     const last = longer.at(-1)
-    if (!last) return
     // False if the size of a cover is unknown, because the heights are then NaN.
-    const isWorthMoving = Math.abs(difference) > coverHeight(last) + textHeight
+    const isWorthMoving = last && Math.abs(difference) > coverHeight(last) + textHeight
     if (!isWorthMoving) return
     longer.pop()
     shorter.push(last)

@@ -8,9 +8,7 @@ import { followMember, type CommunityContent } from '../api'
 export let followChanges = 0
 /** The author whom the member has followed or unfollowed last. */
 const latestFollow = shallowRef({ member_id: 0, is_follow: 0 as Flag })
-/**
- * Updates `is_follow` of loaded posts when the member follows or unfollows their author, on any page.
- */
+/** Updates `is_follow` of posts when the member follows or unfollows their author on any page. */
 export function trackFollows(getPosts: () => CommunityContent[]) {
   watch(latestFollow, ({ member_id, is_follow }) => {
     for (const post of getPosts())
