@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName } from './game'
+import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName, noPrize } from './game'
 
 const [firstCell, lastCell] = [0, 7]
 /** How long each cell is lit on the way to the first cell, in ms. */
@@ -33,7 +33,6 @@ it('runs the highlight to the last cell if the result is invalid', () => {
   expect(highlightSteps(invalidResult)).toEqual(highlightSteps(lastCell))
 })
 
-const noPrize = -1
 const noCell = -1
 it('finds the first cell of a prize, and none if the prize is not on the wheel', () => {
   const prizes = [4, noPrize, '9', noPrize, 9]

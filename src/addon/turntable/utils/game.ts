@@ -5,10 +5,10 @@ export const earnPage = '/app/pages/member/point'
 export const recordPage = '/addon/turntable/pages/game/record'
 
 /**
- * Formats a time with its full hour. At the end of a period, 0点 becomes 24点 and the date stays the
+ * Formats a time without its minutes. At the end of a period, 0点 becomes 24点 and the date stays the
  * same: `2024-05-02 00:00:00` is shown as `2024-05-02 24点`.
  */
-function hourText(text: string, isEnd = false) {
+function hourText(text: string, { isEnd = false } = {}) {
   const unix = parseDateToUnix(text)
   if (unix === null) return ''
   const [day, time] = serverTime(unix).split(' ')
@@ -16,15 +16,19 @@ function hourText(text: string, isEnd = false) {
   return `${day} ${hour}点`
 }
 export const formatActivityTime = (start: string, end: string) =>
-  `${hourText(start)} 至 ${hourText(end, true)}`
+  `${hourText(start)} 至 ${hourText(end, { isEnd: true })}`
 
+/** `award_id` of the cells without a prize. */
+export const noPrize = -1
 /**
  * Returns the index of the cell on which the highlight stops, or -1 if there is no such cell. If
- * the member has won nothing (`awardId` -1), selects a random cell without a prize.
+ * the member has won nothing (`noPrize`), selects a random cell without a prize.
  */
-export function getPrizeCellIndex(awardId: Id, ids: Id[] = []): number {
-  const matchingCells = [...ids.keys()].filter(index => Number(ids[index]) === Number(awardId))
-  const isPrize = Number(awardId) !== -1
+export function getPrizeCellIndex(awardId: Id, cellAwardIds: Id[] = []): number {
+  const matchingCells = [...cellAwardIds.keys()].filter(
+    index => Number(cellAwardIds[index]) === Number(awardId),
+  )
+  const isPrize = Number(awardId) !== noPrize
   const choice = isPrize ? 0 : Math.floor(Math.random() * matchingCells.length)
   return matchingCells[choice] ?? -1
 }
@@ -38,24 +42,25 @@ export function maskName(name?: string | null) {
 }
 
 const cellCount = 8
-/** Number of rounds until the highlight stops. */
-const maxRing = 6
+/** Number of rounds that the highlight runs before it goes on to the result. */
+const fullRounds = 5
 /**
  * Returns the steps of the highlight that runs to a cell: the index of each lit cell, and how long
- * it is lit in ms. If the index is invalid, the highlight runs to the last cell.
+ * it is lit in ms (`delay`). If the index is invalid, the highlight runs to the last cell.
  */
 export function highlightSteps(resultIndex: number) {
   const isValid = resultIndex >= 0 && resultIndex < cellCount
   const lastIndex = isValid ? resultIndex : cellCount - 1
-  const stepCount = (maxRing - 1) * cellCount + lastIndex + 1
-  /** Duration of a step in ms. The highlight accelerates at first, and slows down at the end. */
+  const stepCount = fullRounds * cellCount + lastIndex + 1
+  const lastRoundStart = (fullRounds - 1) * cellCount
+
+  const steps = []
   let delay = 300
-  return Array.from({ length: stepCount }, (_, position) => {
-    const step = { index: position % cellCount, delay }
-    const ring = Math.floor(position / cellCount) + 1
+  for (let position = 0; position < stepCount; position++) {
+    steps.push({ index: position % cellCount, delay })
+    // Accelerate at first, and slow down from the last full round on.
     if (delay > 50) delay -= 50
-    const isEnding = ring >= maxRing - 1
-    if (isEnding && delay < 700) delay += 100
-    return step
-  })
+    if (position >= lastRoundStart && delay < 700) delay += 100
+  }
+  return steps
 }
