@@ -324,8 +324,8 @@ answer<typeof api.addVideoTask>('POST /cjszr/add_video_task', ({ member, params 
     ownRows('avatars', member).find(
       ({ avatar_id, _id }) => avatar_id === Number(params.avatar_id) && _id,
     ) ?? refuse('请选择形象')
-  const { secondPrice } = avatarModels.find(({ code }) => code === avatar.model)!
-  payPoints(member, digitalHumans.settings[secondPrice] * audioSeconds(member, params), '合成视频')
+  const { pricePerSecond: price } = avatarModels.find(({ code }) => code === avatar.model)!
+  payPoints(member, digitalHumans.settings[price] * audioSeconds(member, params), '合成视频')
   const video_id = nextId('videos')
   digitalHumans.videos.unshift({
     ...jobFields(member, false, 8),

@@ -7,20 +7,17 @@ export interface SpeechChoice {
   name: string
   url: string
 }
-/** Page that receives the chosen speech. */
+/** Page that receives the selected speech. */
 interface Recipient {
   otherFun(choice: SpeechChoice): void
 }
 const recipients = new WeakMap<Page, Recipient>()
 
-/**
- * Lets the current page receive the speech that the member chooses on the speech page opened above
- * it.
- */
+/** Runs `otherFun` with the speech that the member selects on the speech page opened from here. */
 export function useSpeechChoice(otherFun: Recipient['otherFun']) {
   recipients.set(usePage(), { otherFun })
 }
-/** Hands the chosen speech to the page below the current one. */
+/** Passes the selected speech to the page that has opened the current one. */
 export function passSpeechToPageBelow(choice: SpeechChoice) {
   const pageBelow = pageStack.value.at(-2)!
   recipients.get(pageBelow)?.otherFun(choice)

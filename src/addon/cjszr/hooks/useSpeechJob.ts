@@ -1,6 +1,8 @@
 import { useJob } from '@/hooks/useJob'
 import { isRejected, listVoiceMerges, type SpeechTask } from '../api'
 
+const isGenerating = (speech?: SpeechTask) => !!speech && !speech._audio_url && !isRejected(speech)
+
 /**
  * Polls a speech until its audio is ready or its text is rejected. `onEnd` receives undefined if
  * the speech was deleted meanwhile.
@@ -11,5 +13,5 @@ export const useSpeechJob = (onEnd: (speech?: SpeechTask) => unknown) =>
       const { data: speeches } = await listVoiceMerges({ silent: true })
       return { data: speeches.data.find(speech => Number(speech.id) === Number(id)) }
     },
-    { isRunning: speech => !!speech && !speech._audio_url && !isRejected(speech), onEnd },
+    { isRunning: isGenerating, onEnd },
   )

@@ -10,28 +10,28 @@ export interface CloneModel {
   offered: ModelSetting
   price: ModelSetting
 }
-/** `secondPrice`: setting with the price of one second of video. */
-export const avatarModels: (CloneModel & { secondPrice: ModelSetting })[] = [
+/** `price` is for cloning an avatar, `pricePerSecond` for videos with this avatar. */
+export const avatarModels: (CloneModel & { pricePerSecond: ModelSetting })[] = [
   {
     code: 'V7',
     name: '标准版V7',
     offered: 'avatar_model_bz',
     price: 'kd_am_bz',
-    secondPrice: 'kd_video_bz',
+    pricePerSecond: 'kd_video_bz',
   },
   {
     code: 'Pro',
     name: '商业版Pro',
     offered: 'avatar_model_pro',
     price: 'kd_am_pro',
-    secondPrice: 'kd_video_pro',
+    pricePerSecond: 'kd_video_pro',
   },
   {
     code: 'VPro',
     name: '高仿真VPro',
     offered: 'avatar_model_vpro',
     price: 'kd_am_vpro',
-    secondPrice: 'kd_video_vpro',
+    pricePerSecond: 'kd_video_vpro',
   },
 ]
 export const voiceModels: CloneModel[] = [
