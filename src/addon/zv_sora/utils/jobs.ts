@@ -29,8 +29,9 @@ export async function refreshJob({ id }: VideoJob) {
 }
 
 /**
- * Updates a video in a list. If a sheet shows the video, also loads the video separately, because a
- * list of running videos no longer contains a finished video.
+ * Updates the status of a video and the list that contains it. If a sheet shows the video
+ * (`isShown`), also loads the video itself: once it is finished, it is missing from a list that
+ * contains only running videos.
  */
 export async function refreshRow(
   job: VideoJob,
