@@ -26,7 +26,7 @@ const renderHome = () => h(CpsHome, props as never)
 
 /**
  * Opens a page with `cps-home` and a list, from a link that contains a member's token. `cps-home`
- * always checks the token, the page itself only with `doesPageCheck`.
+ * checks the token; with `doesPageCheck`, the page itself also requests the check.
  */
 function openHomeFromLink({ doesPageCheck }: { doesPageCheck: boolean }) {
   const linkToken = signIn(accounts.members[0])
@@ -48,8 +48,12 @@ function openHomeFromLink({ doesPageCheck }: { doesPageCheck: boolean }) {
   }, renderHome)
   return { linkToken, tokenCheck, tokensOfListRequests }
 }
-/** Confirms the dialog that asks whether to use the account of the link. */
-const confirmAccount = () => vi.waitFor(() => messageState.modal!.answer('confirm'))
+/** Waits for the dialog that asks whether to use the account of the link. */
+const waitForAccountDialog = () => vi.waitFor(() => expect(messageState.modal).toBeTruthy())
+async function confirmAccount() {
+  await waitForAccountDialog()
+  messageState.modal!.answer('confirm')
+}
 const ordersButton = '我的订单'
 const waitForButtons = () =>
   vi.waitFor(() => expect(document.body.textContent).toContain(ordersButton))
@@ -63,15 +67,16 @@ it.each(tokenChecks)(
   'cps-home shows its buttons only after the token of the link is checked by $checkedBy',
   async ({ doesPageCheck }) => {
     openHomeFromLink({ doesPageCheck })
-    await vi.waitFor(() => expect(messageState.modal).toBeTruthy())
+    await waitForAccountDialog()
     expect(document.body.textContent).not.toContain(ordersButton)
+
     await confirmAccount()
     await waitForButtons()
   },
 )
 
 it.each(tokenChecks)(
-  'sends one request to check the token of a link, and only then loads the list of the page: checked by $checkedBy',
+  'checks the token of a link with one request, and only then loads the list of the page: checked by $checkedBy',
   async ({ doesPageCheck }) => {
     const { linkToken, tokenCheck, tokensOfListRequests } = openHomeFromLink({ doesPageCheck })
     await confirmAccount()
