@@ -11,7 +11,7 @@ import DateField from './date-field.vue'
 import PictureField from './picture-field.vue'
 import TimeField from './time-field.vue'
 
-// The tests have no browser history in which a popup could add an entry.
+// Popups add an entry to the browser history, which does not exist in these tests.
 vi.mock('@/platform/pages', async original => ({
   ...(await original<object>()),
   interceptBack: () => () => {},
@@ -76,6 +76,7 @@ it('blocks the form until each failed upload is retried or deleted', async () =>
   await uploads[2].resolve(storedAt('c'))
   expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
 
+  // Retry the first failed upload. The second one still blocks the form until it is deleted.
   await tap('点击重试')
   await uploads[3].resolve(storedAt('a'))
   expect(form.rule()).toEqual([false, '有文件上传失败，请重试或删除'])
@@ -133,10 +134,11 @@ it.each([
   'waits for running uploads, and then returns whether the form can be sent: $canSend if $end',
   async ({ endUpload, canSend }) => {
     const { calls: uploads, request } = createManualRequest()
-    const fieldProps = { max: 1, upload: request }
-    const form = renderForm(PictureField, fieldProps, fieldProps)
+    const singlePicture = { max: 1, upload: request }
+    const form = renderForm(PictureField, singlePicture, singlePicture)
     await pickFiles('a')
     await pickFiles('b')
+
     const canSendForm = form.finish()
     await uploads[0].resolve(storedAt('a'))
     await endUpload(uploads[1], form)
@@ -144,7 +146,10 @@ it.each([
   },
 )
 
-/** Renders a field for a picture of an ID card, whose texts the server recognises. */
+/**
+ * Renders a field for a picture of an ID card, whose texts the server recognises. `onUpload` runs
+ * while a picture is being uploaded.
+ */
 function renderIdCardField(onUpload = () => {}) {
   const { calls: recognitions, request } = createManualRequest()
   const texts = reactive({ name: '', number: '' })
@@ -268,12 +273,12 @@ it('allows more than a minute for the upload of a large photo', async () => {
   expect((await uploaded).data.url).toBe('a')
 })
 
-it('accepts a picture that this phone cannot display if the copy on the server loads slowly', async () => {
+it('accepts a photo whose format this phone cannot display, even if the copy on the server does not load in time', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   class SlowImage {
     src = ''
-    /** Fails for the selected file, and never ends for the copy on the server. */
+    /** The phone cannot decode the selected file. The copy on the server never loads. */
     decode = () => (this.src.startsWith('blob:') ? Promise.reject() : new Promise(() => {}))
   }
   vi.stubGlobal('Image', SlowImage)
@@ -324,7 +329,7 @@ it.each([
   },
 )
 
-/** Renders a field for tomorrow at 09:00, and changes the date to today, where it is 15:20. */
+/** Renders a field with 09:00 tomorrow, then changes the date to today, where it is 15:20 now. */
 async function changeDateToToday() {
   setTime('2026-05-01T15:20')
   const props = reactive({ label: '时间', modelValue: '09:00', date: '2026-05-02' })
