@@ -4,9 +4,9 @@ import { showToast } from '@/platform/messages'
 import type { ApiReply } from '@/request/client'
 
 /**
- * Returns the payment details of a trade. If the response has no data, the trade was closed
- * elsewhere. The function then rejects as if the server had refused the request, so that the page
- * reloads its outdated data.
+ * Returns the payment details of a trade. A response without data means that the trade has been
+ * closed since the page loaded. The function then rejects as if the server had refused the request,
+ * so that `useSubmit` reloads the page's data.
  */
 export async function payableTrade(request: Promise<ApiReply<PayInfo | null>>): Promise<PayInfo> {
   const reply = await request
