@@ -19,10 +19,7 @@ export interface CpsBasketItem {
   image: string
   count: number
 }
-/**
- * Lines that were just ordered. The shop's page removes them from its basket. The order form keeps
- * its own copy, which identifies the order.
- */
+/** Lines of the latest order. When this changes, the shop's page removes them from its basket. */
 export const orderedItems = shallowRef<CpsBasketItem[]>([])
 export type BasketGoods = Omit<CpsBasketItem, 'id' | 'count'>
 

@@ -17,7 +17,7 @@ export const billKinds: Record<
   WATER: { name: '水费', picture: 'sf', supply: '水' },
   GAS: { name: '燃气费', picture: 'rqf', supply: '燃气' },
 }
-/** Accounts and orders of an unknown type count as gas. */
+/** Returns the kind of bill for a type. Unknown types count as gas. */
 export const billKindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
 
 /** Finds the picture by the type's name. Undefined for unknown types. */
@@ -47,6 +47,7 @@ async function findBinding(form: AccountForm) {
   const account = findAccount(reply.data, form)
   return account && { ...reply, data: { bind_id: bindIdOf(account) } }
 }
+/** Binds an account. If the server refuses because it is already bound, returns that binding. */
 async function bindOrFindExisting(form: AccountForm) {
   try {
     return await bindBillAccount(form)
@@ -54,7 +55,7 @@ async function bindOrFindExisting(form: AccountForm) {
     if (!isRefusal(failure)) throw failure
     const binding = await findBinding(form).catch(() => undefined)
     if (!binding) throw failure
-    // The account is already bound: hide the refusal that the API client has shown.
+    // Hide the refusal that the API client has shown.
     hideToast()
     return binding
   }
@@ -75,7 +76,7 @@ export async function bindAccount(form: AccountForm, loadingText?: string) {
   return data?.bind_id
 }
 
-/** Bill with the query parameters that load it again. */
+/** Bill with the parameters of the request that loads it again. */
 export type StoredBill = BillArrears & { instId: string }
 /** Queries the amount due for the account and opens the payment page. */
 export async function openBill(
