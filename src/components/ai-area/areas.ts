@@ -22,7 +22,7 @@ export interface AiArea extends AreaSales {
   getConfig(): Promise<{ data: { alias_name: string } & Partial<VideoConfig> }>
   /** Creates the order for the one-time fee that unlocks the packages, if the area charges one. */
   createOpeningOrder?: typeof createOpeningOrder
-  /** Message shown while an order is created. */
+  /** Toast that is shown when an order is sent. */
   orderingMessage: string
   /** Page with the history of received points. */
   creditLogPage?: PagePath

@@ -329,7 +329,7 @@ it.each([
   },
 )
 
-/** Renders a field with 09:00 tomorrow, then changes the date to today, where it is 15:20 now. */
+/** Renders a field with 09:00 tomorrow, then changes the date to today. The time is now 15:20. */
 async function changeDateToToday() {
   setTime('2026-05-01T15:20')
   const props = reactive({ label: '时间', modelValue: '09:00', date: '2026-05-02' })
