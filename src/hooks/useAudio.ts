@@ -12,7 +12,7 @@ let audio: HTMLAudioElement | undefined
 /** Resolves the promise that `play` returned for the current sound. */
 let resolveEnded = (_wasPlayedToEnd: boolean) => {}
 
-function stop(wasPlayedToEnd = false) {
+function stop({ wasPlayedToEnd = false } = {}) {
   audio?.pause()
   audio?.removeAttribute('src')
   audio = undefined
@@ -48,7 +48,7 @@ function play(path: string): Promise<boolean> {
     })
   }
   newAudio.onended = () => {
-    if (isCurrent()) stop(true)
+    if (isCurrent()) stop({ wasPlayedToEnd: true })
   }
   newAudio.onerror = showFailure
   newAudio.play().catch(showFailure)

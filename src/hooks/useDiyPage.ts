@@ -70,7 +70,7 @@ export function pageBackground(global: DiyGlobal) {
 
 interface DiyPageOptions {
   name?: string
-  /** Awaited before a new layout is rendered. */
+  /** Prepares the blocks of a new layout, e.g. loads their code, before they are rendered. */
   prepare?: (blocks: DiyItem[]) => Promise<unknown>
 }
 

@@ -26,7 +26,7 @@ interface GoodsPage<Detail> {
   blockPrefix: string
   /** Page to open if the goods do not exist. */
   fallbackPage: PagePath
-  /** Loads the goods. Without a `pageRecord`, they have the default layout. */
+  /** Loads the goods and, unless they have the default layout, the record of their own layout. */
   load(): Promise<
     { detail: Detail; pageRecord?: DiyPage | null; goodsParameter: Query } | undefined
   >

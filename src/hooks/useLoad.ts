@@ -112,8 +112,8 @@ export function useLoad<Data>(
   if (options.reloadOn) watch(options.reloadOn, reload)
 
   /**
-   * Whether the next page event loads the data even if the last load has not failed. The first
-   * event does so unless `immediate` is false, later events only with the option `onShow`.
+   * Whether the next page event loads the data even if the last load did not fail. This depends on
+   * `immediate` when the page first shows, and afterwards on `onShow`.
    */
   let reloadsOnEvents = options.immediate !== false
   onShow(() => {

@@ -102,7 +102,7 @@ it.each([
 it('lets lists load even if the phone has no position, and locates the phone again on demand', async () => {
   const place = runOnPage(() => usePlace())
   positionRequests[0].reject()
-  // Lists wait for this.
+  // Lists await this before they load.
   await place.ready()
   expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })
 
@@ -120,7 +120,7 @@ it('saves the place of the page on top, even if a page below is located later', 
   positionRequests[0].resolve(hangzhou)
   await below.ready()
   expect(getStoredPlace()).toEqual(storedChengdu)
-  // The position of the phone is saved whatever page has requested it.
+  // The phone's position is saved separately, even if a page below has requested it.
   expect(getStorage('latlng')).toBe('120.13,30.275')
 
   // The page below saves its place when the member returns to it.

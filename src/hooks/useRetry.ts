@@ -5,7 +5,7 @@ import type { Loaded } from './useLoad'
 
 /**
  * Returns the action of a retry button. An outage usually affects several requests, so this retries
- * everything on the page that has failed, not only the given load.
+ * everything on the page that has failed, not only `load`.
  */
 export function useRetry() {
   const page = usePage()
