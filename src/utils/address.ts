@@ -13,7 +13,7 @@ export function resolveImageUrl(path?: string | null): string {
 export const addParameter = (address: string, parameter: string) =>
   `${address}${address.includes('?') ? '&' : '?'}${parameter}`
 
-/** Returns an absolute address that the phone's browser can open. */
+/** Returns the full address of an app package, which the phone's browser downloads. */
 export const resolveFullUrl = resolveImageUrl
 
 /**

@@ -65,10 +65,9 @@ export async function describePlace(lnglat: string): Promise<PlaceDescription> {
 }
 
 /**
- * Returns the phone's location. If `location` ("longitude,latitude") is set, returns the location
- * of these coordinates instead, without reading the phone's position. Rejects if the phone's
- * position is needed but unavailable. If the map service does not respond, only the description is
- * empty.
+ * Returns the place at `location` ("longitude,latitude"), by default at the phone's position.
+ * Rejects if that position is unavailable. If the map service does not respond, the place has no
+ * description.
  */
 export async function findLocation(location?: string): Promise<MemberLocation> {
   const lnglat = location || lnglatOf(await getLocation())

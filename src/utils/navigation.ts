@@ -29,11 +29,10 @@ export interface OpenPage {
 
 /**
  * Turns an address from the server, a link, the storage or the page stack into a `PagePath`. Does
- * not check whether the page exists: opening an unknown page does nothing. If the address contains
- * an unencoded `url` parameter with a query of its own, everything up to the end of the address
- * belongs to that parameter.
+ * not check whether the page exists: opening an unknown page does nothing.
  */
 export function toPagePath(address: string): PagePath {
+  // Matches a website with a query of its own that is not encoded: "?url=https://…?id=1&tab=2".
   const unencodedUrl = /([?&]url=)(https?:[^?&]*\?.*)/
   const path = String(address)
     .trim()
@@ -184,8 +183,10 @@ export async function openAddress(address: string, mode?: OpenPage['mode']) {
   const siteUrl = useSystemStore().site?.wap_url ?? ''
   const path = address.startsWith(siteUrl) ? address.slice(siteUrl.length) : address
   const url = toPagePath(path)
-  // A page of the app that does not open has shown the reason itself.
-  if ((await openPage({ url, mode })) || findRoute(readUrl(url).path)) return
+  if (await openPage({ url, mode })) return
+  // Show no message for a page of the app: it has shown one itself, or the member has left this
+  // page.
+  if (findRoute(readUrl(url).path)) return
   const { openAppLink } = await import('@/platform/outside')
   // Some addresses lack "https:" or "https://".
   const link = address.replace(/^\s*(\/\/|(?=www\.))/, 'https://')

@@ -85,7 +85,7 @@ export const refundKinds = [
   { value: 2, name: '退货退款', note: '已收到货，需退还收到的货物' },
 ]
 
-/** What differs between the areas of the app that use the refund pages. */
+/** Settings that differ between the areas of the app that use the refund pages. */
 export interface RefundArea {
   /** Field that identifies a refund, in its record and in the queries of the pages. */
   key: 'order_refund_no' | 'order_id'

@@ -20,15 +20,17 @@ export interface AdoptionOptions {
 const adoptions = new WeakMap<Page, Promise<boolean>>()
 
 /**
- * Applies the token of a page that a partner or host app has opened. Every `useLoad` and
- * `usePagedList` of the page waits for this automatically. An invalid token changes nothing. The
- * member must confirm the use of another person's account; a host app's visitor is only informed.
- * Returns whether the token is in use. The token is checked only once per page. If the check gets
- * no response, the function rejects, and the next call repeats the check.
+ * Applies the token of a page that a partner or host app has opened, and returns whether it is in
+ * use. An invalid token changes nothing. The member must confirm the use of another person's
+ * account; a host app's visitor is only informed.
+ *
+ * The token is checked only once per page. If the check gets no response, the function rejects, and
+ * the next call repeats the check.
  */
 export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
   const page = pageStack.value.find(page => page.query === query) ?? topPage()!
+  // Every `useLoad` and `usePagedList` of the page awaits this before its first request.
   if (!page.checkLinkToken) page.checkLinkToken = () => adoptPageToken(query, options)
   const earlierAdoption = adoptions.get(page)
   if (earlierAdoption) return earlierAdoption
