@@ -35,7 +35,7 @@ it('exits the app after a second refusal, without having stored anything', async
   expect(localStorage).toHaveLength(0)
 })
 
-it('accepts the agreement after two refusals, because the app cannot exit in a browser', async () => {
+it('still accepts the agreement after a second refusal, if the app has not exited', async () => {
   const agreed = openPrompt()
   await tapButton('不同意')
   await tapButton('退出应用')

@@ -55,14 +55,14 @@ function connectApiClients() {
 }
 
 /**
- * Opens a deep link (vexa://open?path=/…&planet_id=…). The link's other parameters are passed to
- * the page.
+ * Opens the page of a deep link (vexa://open?path=/…&planet_id=…), and passes the link's other
+ * parameters to it. Only links for another cloud account (`planet_id`) than the current one open a
+ * page.
  */
 export function handleDeepLink(link = '', launchQuery: Query = {}) {
   const linkQuery = link.includes('?') ? parseQuery(link.slice(link.lastIndexOf('?') + 1)) : {}
   const { path, ...param } = linkQuery.path ? linkQuery : launchQuery
   if (!path) return
-  // Ignore the link if it names no cloud account, or the one that is signed in here.
   const isForOtherAccount =
     !!param.planet_id && String(getStorage('auth_planet_id')) !== param.planet_id
   if (!isForOtherAccount) return
@@ -71,12 +71,12 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
   })
 }
 
-/** Path and query for which `globalPageMixin` last ran its effects. */
+/** Path and query of the page that `globalPageMixin` has handled last. */
 let handledPage = ''
 
 /**
- * Runs when any page is loaded or shown. Once per path and query, selects the business area, sets
- * the default share content and reports the visit.
+ * Runs when any page is loaded or shown. If its path or query differs from the page before, also
+ * selects the business area, sets the default share content and reports the visit.
  */
 export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const system = useSystemStore()
@@ -87,6 +87,7 @@ export function globalPageMixin(page: Page, event: 'load' | 'show') {
   discardLoginBack()
   const hasLeftPreview = diy.mode === 'decorate' && diy.previewPage !== page.key
   if (hasLeftPreview) diy.endPreview()
+
   const params = JSON.stringify(withoutCredentials(page.query))
   if (handledPage === path + params) return
   handledPage = path + params
@@ -110,9 +111,9 @@ async function shareAndReport(visit?: Visit) {
 }
 
 /**
- * Returns the routes of the pages whose texts `translate` uses: the pages on screen and, while a page
- * is being set up or rendered, that page. It may still be hidden: on a slow network, a tab's code may
- * arrive after the member has left the tab.
+ * Returns the routes of the pages in whose texts `translate` looks up a key: the pages on the
+ * screen and the page that is being rendered. That page may be hidden: on a slow network, the code
+ * of a tab may arrive after the member has left the tab.
  */
 function findTextRoutes(): string[] {
   const renderedPage = hasInjectionContext() ? inject(pageKey, undefined) : undefined

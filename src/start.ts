@@ -64,7 +64,8 @@ export async function start(): Promise<App> {
       return prepareSignIn({ url: toPagePath(path), param: query })
     },
   })
-  // The page's code is still loading: keep the app's name on screen until the skeletons are there.
+  // While the page's code loads, index.html shows the app's name. Keep it until skeletons can
+  // replace it.
   if (!page.component) await loadSkeletons().catch(() => {})
   app.mount('#app')
   trackFirstScreen()

@@ -9,7 +9,7 @@ import { serverNow, serverTime } from './utils/time'
  * midnight. Not needed for the first screen.
  */
 
-// Browsers offer to translate the page into the member's language, also into traditional Chinese.
+// The browser may offer to translate the app, unless its own language is simplified Chinese.
 if (navigator.language !== 'zh-CN') import('./platform/translation')
 
 /**
@@ -30,7 +30,7 @@ onNetworkChange(reloadLostPictures)
  * three seconds ahead.
  */
 const dateInChina = (unix: number) => serverTime(unix - 3).slice(0, 10)
-/** Date on which the top page was last refreshed; at first the phone's own date. */
+/** Date on which the top page was last refreshed. At first, the date of the phone's clock. */
 let refreshedDate = dateInChina(Date.now() / 1000)
 /**
  * Refreshes the top page after midnight, when it still shows yesterday's data. Each phone checks at

@@ -21,7 +21,8 @@ const isMissing = (folder: string) => loaders.has(folder) && !loadedBlocks.has(f
 export const findBlock = (kind: string) => loadedBlocks.get(folderOf(kind))
 
 /**
- * Whether a known block's code is missing: "awaited" until it is loaded, "failed" after an error.
+ * Returns why a block cannot be rendered: its code is still "awaited" or has "failed" to load.
+ * False if the code is loaded, or if there is no such block.
  */
 export function missingBlockState(kind: string): false | 'awaited' | 'failed' {
   const folder = folderOf(kind)

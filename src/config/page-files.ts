@@ -29,19 +29,19 @@ export async function loadPage(route: string): Promise<Component> {
   return page.default
 }
 
-/** Resolves when no file has arrived for a second, because the first screen is then complete. */
+/** Resolves when no file has arrived for a second: the first screen is then complete. */
 const waitUntilQuiet = () =>
   new Promise<void>(resolve => {
-    const observer = new PerformanceObserver(() => resolveLater())
-    const resolveLater = useDebounceFn(() => {
+    const resolveWhenQuiet = useDebounceFn(() => {
       observer.disconnect()
       resolve()
     }, 1000)
+    const observer = new PerformanceObserver(() => resolveWhenQuiet())
     observer.observe({ type: 'resource' })
-    resolveLater()
+    resolveWhenQuiet()
   })
 
-/** Preloads the goods pages and the tabs, so that they open without delay. */
+/** Preloads the mouse support, and the goods pages and tabs, so that they open without delay. */
 export async function loadNextPages() {
   // Load the mouse support first: without it, every drag with the mouse ends as a click.
   if (import.meta.env.MODE !== 'phone' && matchMedia('(any-pointer: fine)').matches)

@@ -437,6 +437,7 @@ export type PagePath =
   | `/${PathsIn<typeof mainPages>}`
   | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
 
+/** Marks of the page table, with the styles that they add. */
 const marks: Record<string, PageStyle> = {
   // shows the default title bar; a page without this mark renders its own
   bar: {},
@@ -448,6 +449,7 @@ const marks: Record<string, PageStyle> = {
   },
   refresh: { enablePullDownRefresh: true },
   'near-end': { onReachBottomDistance: 50 },
+  // requires a sign-in
   login: {},
   // covers the whole screen, without the usual page layout
   native: {},

@@ -6,8 +6,8 @@ interface PartnerServiceSettings<ChannelId> {
   /** Page that lists the member's orders. It also opens after a payment. */
   orderList: OpenPage
   /**
-   * Field of an order with the last day on which the order can be paid. The server must reject new
-   * orders for past days itself.
+   * Field of an order with the last day on which the order can be paid. The app does not check this
+   * day when it creates an order: the server must reject past days.
    */
   lastDayField?: string
   /** Field of an order with the time until which the order can be paid. */

@@ -141,7 +141,7 @@ const createRuntimeConfig = () => ({
   themeConfig: {},
   qqMapKey,
 })
-/** The app itself reads none of these values, so the build leaves them out of the first script. */
+/** No code of the app reads these values, so the build removes them from the first script. */
 export const runtimeConfig = /* @__PURE__ */ createRuntimeConfig()
 
 /** Settings of the web build. */

@@ -30,13 +30,13 @@ import type { PlaceInfo } from '@/stores/system'
 import type { AddressHandOff } from '@/utils/addressHandOff'
 import type { LoginBack } from '@/utils/navigation'
 
-// All storage keys, grouped by when they are removed. A name that ends in "_" is a prefix of many
-// keys.
+// All storage keys, grouped by when they are removed. A name that ends in "_" is the beginning of
+// several keys.
 
 /** Placeholder value: only the type of each key is used. */
 const placeholder: any = 0
 
-/** A form draft: its member, the time and the input. */
+/** What a member has entered in a form, but not sent yet. */
 export interface FormDraft {
   owner: number
   time: number
