@@ -4,19 +4,24 @@ import { setStorage } from '@/platform/storage'
 import { openPage } from '@/utils/navigation'
 import type { PayCodeStatus } from '../api'
 
-/** `PayCodeStatus.status` of a member without an account. */
+// Values of `PayCodeStatus.status`.
 export const noAccount = 1
+/** The app must apply for the account's quota. */
+export const quotaMissing = 3
+/** The account is ready, but has an unfinished order. */
+export const unfinishedOrder = 5
+
 /**
- * Whether the server is still setting up the account. A missing quota (3) also counts as
- * processing, because `usePayCodeStatus` then applies for the quota.
+ * Whether the account is still being set up. This includes a missing quota, because
+ * `usePayCodeStatus` applies for the quota automatically.
  */
-export const isProcessing = ({ status }: PayCodeStatus) => [2, 3, 4].includes(status)
-export const isReady = ({ status }: PayCodeStatus) => [5, 6].includes(status)
+export const isProcessing = ({ status }: PayCodeStatus) => [2, quotaMissing, 4].includes(status)
+export const isReady = ({ status }: PayCodeStatus) => [unfinishedOrder, 6].includes(status)
 
 export const openPayCodeForm = ({ status, max, min }: PayCodeStatus) =>
   openPage({ url: '/addon/cheer/pages/place_order/index', param: { status, max, min } })
 
-/** Goes back to the fuel home page if it is among the open pages; otherwise opens it. */
+/** Goes back to the fuel home page, or opens the page if it is not in the page stack. */
 export function backToHome() {
   const url = '/addon/cheer/pages/cheer/index'
   const fromTop = [...pageStack.value].reverse()
