@@ -9,8 +9,8 @@ import type { MovieSession, MovieTickets } from '../api'
 export const orderSource = ordersOfChannel<MovieTickets>(28)
 
 /**
- * Returns the member's latest orders. Also records which of them can no longer be paid, because
- * open order forms may not know that an order was closed, or paid in another app.
+ * Loads the member's latest orders. Also marks paid and closed orders as not payable, because order
+ * forms may not know that an order was closed, or paid on another phone.
  */
 export async function loadRecentOrders() {
   const query = { page: 1, limit: 20, status: '' }
@@ -33,8 +33,7 @@ export async function payOrder(orderNo: string) {
   }
   const isClosed = order && (!isUnpaid(order) || isOver(order, 'movie'))
   if (isClosed) return false
-  // Open the checkstand even if the order was not found: the checkstand shows whether the order can
-  // be paid.
+  // If the order was not found, the checkstand shows whether it can be paid.
   await payPartnerOrder(orderNo, 'movie')
   return true
 }
