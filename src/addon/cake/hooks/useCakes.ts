@@ -3,7 +3,7 @@ import { usePagedList } from '@/hooks/usePagedList'
 import { openPage } from '@/utils/navigation'
 import { getCakes, type CakeProduct } from '../api'
 
-/** Loads the cakes, optionally only those with a certain name, and the cakes for the banner. */
+/** Loads the cakes for the list and the banner. `productName` filters the list. */
 export function useCakes(size: number, productName = () => '') {
   const banners = shallowRef<CakeProduct[]>([])
   const cakes = usePagedList(

@@ -18,7 +18,8 @@ export function cutToFen(yuan: number) {
 }
 
 /**
- * Returns an ordered item with the price of one piece, because the server sends that of all pieces.
+ * Replaces the price of an ordered item by the price of one piece. The server sends the total price
+ * of all pieces.
  */
 export function withUnitPrice(item: CpsOrderItem): CpsOrderItem {
   const { price, num } = item

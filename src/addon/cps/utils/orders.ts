@@ -2,7 +2,10 @@ import { cancelDryCleaningOrder, cancelFlowerOrder, type CpsOrderItem } from '@/
 import { laundryPictures } from '@/components/basket/basket'
 import type { CpsChannelId, PartnerService } from '@/config/partner-services'
 
-/** The two shops that share these pages, by the query parameter `channel`. */
+/**
+ * Dry cleaning and flowers share their order pages. The query parameter `channel` selects the entry
+ * of this table.
+ */
 export const shops: Record<
   string,
   { channelId: CpsChannelId; mold: PartnerService; cancel: typeof cancelFlowerOrder } | undefined
