@@ -11,8 +11,8 @@ const noFilter = {
 } as const
 
 /**
- * Loads a paged list of shows. With `byName`, the pages are larger, their size is sent as `limit`,
- * and the list loads only when the member has entered a name.
+ * Paged list of shows. `byName` is for a search page: the list does not load until the member has
+ * entered a name, and its pages are larger, with their size in the parameter `limit`.
  */
 export const useShows = (filter: () => Filter | Promise<Filter>, { byName = false } = {}) =>
   usePagedList(async page => getPerformanceList({ ...noFilter, ...(await filter()), ...page }), {

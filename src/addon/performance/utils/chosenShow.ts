@@ -9,8 +9,8 @@ export interface CreateInfo {
 }
 
 /**
- * Returns the show that the member opened from a list. If `id` belongs to another show, loads that
- * show instead.
+ * Returns the stored show, which the member opened from a list. If `id` is the ID of another show,
+ * loads the other show instead.
  */
 export async function loadChosenShow(
   id?: string,

@@ -1,12 +1,12 @@
 import type { Query } from '@/platform/urls'
 import type { SpotRow } from '../api'
 
-/** `is_type` of a list of spots. Lists of any other type contain ticket products. */
+/** Query parameter `is_type` for a list of spots. Any other value is for ticket products. */
 export const spotType = '1'
 
-/** Shortens a text of at least `from` characters to its first `keep` characters. */
-export const shortened = (text: string | undefined, keep: number, from = keep + 1) =>
-  text && text.length >= from ? `${text.slice(0, keep)}...` : (text ?? '')
+/** Truncates a text to `keep` characters and "...", if it has at least `minLength` characters. */
+export const shortened = (text: string | undefined, keep: number, minLength = keep + 1) =>
+  text && text.length >= minLength ? `${text.slice(0, keep)}...` : (text ?? '')
 
 export const scoreOf = ({ rating }: Pick<SpotRow, 'rating'>) => (Number(rating) || 0).toFixed(1)
 export const picturesOf = ({ coverImageUrl }: Pick<SpotRow, 'coverImageUrl'>) =>
@@ -15,8 +15,8 @@ export const hasDistance = ({ distance }: Pick<SpotRow, 'distance'>) =>
   distance != null && distance !== ''
 
 /**
- * Returns the query for loading a spot, or undefined if a parameter is missing. The coordinates may
- * be empty, because a spot also opens if the member's position is unknown.
+ * Returns the parameters for loading a spot, or undefined if one is missing. The coordinates may be
+ * empty texts: spots can also be opened if the phone's position is unknown.
  */
 export const spotQuery = (scenic_id: string | undefined, { longitude, latitude }: Query) =>
   scenic_id && longitude !== undefined && latitude !== undefined
