@@ -15,8 +15,8 @@ export function locateCity() {
 }
 
 /**
- * Returns the city for paying bills: the city that the member has picked, otherwise the city of the
- * phone's location. Returns an empty text if neither is known.
+ * Returns the city whose bills the member can pay: the selected city, or else the phone's location.
+ * Returns an empty text if neither is known.
  */
 export async function billCity() {
   if (pendingLocation && !getStorage('live_city')) {

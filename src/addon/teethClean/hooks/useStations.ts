@@ -6,10 +6,7 @@ import { adoptPageToken } from '@/utils/session'
 import { storePosition } from '@/utils/location'
 import { getTeethCleaningStationList } from '../api'
 
-/**
- * Loads the stores in the city of the query parameter `location`, or in the city of the phone's
- * location if the parameter is missing.
- */
+/** Loads the stores in the city of `location` in the query, or else in the city of the phone. */
 export function useStations(name = () => '') {
   const { query } = usePage()
   const { location, token } = query
@@ -17,13 +14,13 @@ export function useStations(name = () => '') {
 
   const place = usePlace({ location, savesPlace: true })
   /**
-   * The phone's position, if the member has picked another place. Distances are measured from the
-   * phone, not from the picked place.
+   * The phone's position if the member has selected another place. Distances are always measured
+   * from the phone.
    */
   const phonePosition = location ? storePosition() : undefined
   /**
-   * Whether to report an unknown city as a failure. After a pull-down or a search, the request is
-   * sent even without a city.
+   * Whether the list fails to load if the city is unknown. After a pull-down or a search, the
+   * stores are requested even without a city.
    */
   let needsCity = true
 
@@ -52,7 +49,8 @@ export function useStations(name = () => '') {
   })
 
   function back() {
-    // A page that was opened from outside must not continue to the app's home page.
+    // If there is no page below, `goBack` would open the home page. A page that was opened from
+    // outside must not do this.
     const isOpenedFromOutside = token || location
     return isOpenedFromOutside ? navigateBack() : goBack()
   }

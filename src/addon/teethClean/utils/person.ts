@@ -6,10 +6,7 @@ export const maskPhone = (phone?: string | null) =>
 export const maskIdCard = (idCard?: string | null) =>
   String(idCard ?? '').replace(/^(\d{4})\d+(\d\d[\dX])$/i, '$1** ******** *$2')
 
-/**
- * Stores the selected person for the store's page, which is below the list of persons. Null means
- * that no person is selected.
- */
+/** Passes the person selected in the list to the previous page. Null: nobody is selected. */
 export const handOverPerson = (person: CpsMember | null) =>
   setStorage('teethCleanInfo', JSON.stringify(person))
 /**
