@@ -39,14 +39,15 @@ export async function payOrder(orderNo: string) {
 }
 
 /** Whether this is a paid or unpaid order for the showing. Closed orders do not count. */
-export function isForShowing(
-  order: CpsOrder<MovieTickets>,
-  { movieName, cinemaName, showTime }: Partial<MovieSession>,
-) {
+export function isForShowing(order: CpsOrder<MovieTickets>, showing: Partial<MovieSession>) {
+  const isClosed = !isPaid(order) && !isUnpaid(order)
+  if (isClosed) return false
   const tickets = productOf(order)
-  const start = parseDateToUnix(showTime)
-  const isSameMovie = tickets.movieName === movieName && tickets.cinemaName === cinemaName
-  const isSameTime = !!start && parseDateToUnix(tickets.sessionBeginTime) === start
-  const isValid = isPaid(order) || isUnpaid(order)
-  return isSameMovie && isSameTime && isValid
+  const start = parseDateToUnix(showing.showTime)
+  return (
+    !!start &&
+    parseDateToUnix(tickets.sessionBeginTime) === start &&
+    tickets.movieName === showing.movieName &&
+    tickets.cinemaName === showing.cinemaName
+  )
 }
