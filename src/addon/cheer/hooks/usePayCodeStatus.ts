@@ -35,7 +35,7 @@ export function usePayCodeStatus({
   onUnload(() => (isLeft = true))
 
   let latestRequest = 0
-  /** The request whose response is in `account`. */
+  /** Number of the request whose response is in `account`. */
   let displayedRequest = 0
   /** Loads the account. Returns undefined if this fails, or if the response is stale. */
   async function loadAccount(): Promise<PayCodeStatus | undefined> {
