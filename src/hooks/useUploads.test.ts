@@ -25,11 +25,11 @@ function pickThreeFiles() {
   return { uploads, storedFiles, queue, form, finishUpload }
 }
 
-it('uploads one file at a time, and does not let the form be sent until a failed upload was repeated', async () => {
+it('uploads one file at a time, and blocks the form until a failed upload was repeated', async () => {
   const { uploads, storedFiles, queue, form, finishUpload } = pickThreeFiles()
   expect(uploads).toHaveLength(1)
 
-  // The other files are uploaded after a failure, but the form cannot be sent.
+  // After a failure, the other files are still uploaded, but the form cannot be sent.
   const canSend = form.finish()
   await uploads[0].reject({ errMsg: 'request:fail' })
   expect(uploads).toHaveLength(2)
