@@ -33,7 +33,7 @@ export function cacheSet(key: string, value: unknown, ttl = oneMinute) {
   }
 }
 
-/** Returns the cached value. If there is none, or it has expired, removes the entry. */
+/** Returns the cached value, or null if it is missing or has expired. Removes an expired entry. */
 export function cacheGet<T = any>(key: string): T | null {
   const entry = readEntry(cacheKey(key))
   if (entry && !isExpired(entry)) return entry.value as T
@@ -41,7 +41,7 @@ export function cacheGet<T = any>(key: string): T | null {
   return null
 }
 
-/** Number of `removeCached` calls. Shows whether a pending reply has become stale. */
+/** Number of `removeCached` calls. A reply that was requested before such a call may be stale. */
 let removalCount = 0
 
 /**

@@ -1,7 +1,7 @@
 import { buildSettings } from '@/config/settings'
 import { createApiClient, session, type RequestOptions } from './client'
 
-/** Creates an API client for the main server that sends the partner token. */
+/** Creates an API client that sends the partner token to the main server. */
 const createPartnerClient = (noResponseText: string) =>
   createApiClient({
     baseUrl: buildSettings.APP_BASE_URL,
