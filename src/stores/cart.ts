@@ -33,10 +33,7 @@ const toCartLine = ({ id, goods_id, sku_id, num, goodsSku }: SupplyCartItem): Ca
 
 const maxListWait = 3000
 const latest = useLatest()
-/**
- * Promise of the pending change to the cart, or of the last one. Resolves with whether it
- * succeeded.
- */
+/** The pending change to the cart, or the last one. Resolves to whether it has succeeded. */
 let lastChange: Promise<boolean> | undefined
 onSessionEnd(() => useCartStore().$patch({ cartList: [] }))
 
@@ -86,13 +83,9 @@ export const useCartStore = defineStore('cart', {
       this.isUpToDate = true
       this.cartList = reply.data.filter(isOnSale).map(toCartLine)
     },
-    /**
-     * Increases the quantity of a line by `step`; 0 saves the quantity that the line has. Returns
-     * whether the server accepted the change.
-     */
-    async increase(line: CartLine, step = 1): Promise<boolean> {
+    /** Saves a new quantity for a line. Returns whether the server accepted it. */
+    async saveQuantity(line: CartLine, num: number): Promise<boolean> {
       const { id, goods_id, sku_id } = line
-      const num = (line.num || 0) + step
       if (!goods_id || !sku_id || !useMemberStore().token) return false
       if (num > Math.trunc(Number(line.stock))) {
         showToast('商品库存不足')
@@ -102,6 +95,10 @@ export const useCartStore = defineStore('cart', {
         id ? editCart({ id, goods_id, sku_id, num }) : addCart({ goods_id, sku_id, num }),
       )
     },
+    /** Increases the quantity of a line by `step`. Returns whether the server accepted this. */
+    increase(line: CartLine, step = 1): Promise<boolean> {
+      return this.saveQuantity(line, (line.num || 0) + step)
+    },
     /** Decreases the quantity of a line by `step`. A line whose quantity reaches 0 is deleted. */
     async reduce(line: CartLine, step = 1): Promise<boolean> {
       const { id, goods_id, sku_id } = line
@@ -109,10 +106,7 @@ export const useCartStore = defineStore('cart', {
       if (!id || !useMemberStore().token) return false
       return this.change(() => (num > 0 ? editCart({ id, goods_id, sku_id, num }) : deleteCart(id)))
     },
-    /**
-     * Resolves when the pending change has ended. Await this before a change that must not be
-     * ignored.
-     */
+    /** Resolves when the pending change has ended. Until then, further changes are ignored. */
     awaitLastChange: () => lastChange,
     async delete(ids: number | number[]): Promise<boolean> {
       return this.change(() => deleteCart(ids))
