@@ -41,8 +41,8 @@ export async function returnFromSignIn(tab: PagePath = '/addon/shop/pages/member
     const hasReturned = await endDetour(tab, url, isSignInPage)
     if (hasReturned) return true
   }
-  // `endDetour` cannot open the links to websites or phone numbers that may have required the
-  // sign-in. Open the tab instead.
+  // The sign-in may have been required by a link to a website or a phone number, which `endDetour`
+  // cannot open. Open the tab instead.
   return switchTab(tab)
 }
 
@@ -60,10 +60,14 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
       pid ? { ...form, pid } : form,
       { showErrorMessage: false },
     )
-    if (data.token) await completeSignIn(data as SignedIn)
-    hideLoading()
-    if (data.token) await returnFromSignIn()
-    else storeWechatAccount(data)
+    if (data.token) {
+      await completeSignIn(data as SignedIn)
+      hideLoading()
+      await returnFromSignIn()
+    } else {
+      hideLoading()
+      storeWechatAccount(data)
+    }
     successCallback?.(data)
   } catch (failure) {
     showToast(failureText(failure))
@@ -76,7 +80,7 @@ function storeWechatAccount(account: WechatReply) {
   }
 }
 
-/** Opens WeChat's authorisation, then signs in with its code. */
+/** Signs in with WeChat: opens its authorisation, which returns a code for `authLogin`. */
 async function getAuthCode(options: WechatSignIn = {}) {
   try {
     await authLogin({
@@ -93,8 +97,8 @@ async function getAuthCode(options: WechatSignIn = {}) {
 }
 
 /**
- * Signs in with WeChat. If the server does not know the WeChat account yet, the member must first
- * bind a mobile number.
+ * Signs in with WeChat. If the server does not know the WeChat account yet, opens the page on which
+ * the member binds a mobile number.
  */
 export const signInByWechat = () =>
   getAuthCode({

@@ -19,8 +19,8 @@ function createMobileForm<Fields extends object>(fields: Fields) {
 }
 
 /**
- * Form of a sign-in screen. The previous page passes the mobile number in the query, and the planet
- * id (cloud account) that it has found for this number.
+ * Form of a sign-in screen. The query contains the mobile number that the member has typed on the
+ * previous page, and the ID of the cloud account that was found for it (`planet_id`).
  */
 export function useSignInForm<Fields extends object>(fields: Fields) {
   const { mobile: phone, planet_id } = usePage().query
@@ -46,9 +46,9 @@ const signInMethods = ['username', 'mobile'] as const
 export type SignInMethod = (typeof signInMethods)[number]
 
 /**
- * Sign-in form with several methods. `allowedMethods` loads the methods that the shop allows; if this
- * fails, the stored settings apply. `signInMethod` is the selected method, which initially depends on
- * the query of the page.
+ * Sign-in form with several methods. `allowedMethods` loads the methods that the shop allows; if
+ * this fails, the stored settings apply. `signInMethod` is the selected method, which initially
+ * depends on the query of the page.
  */
 export function useSignInMethods<Fields extends object>(fields: Fields) {
   const { type, mobile } = usePage().query
@@ -79,7 +79,8 @@ export const confirmRegistration = async (): Promise<boolean> =>
   !isFromInactivePage() && confirm('该账号未注册，是否前往注册页面？', { confirmText: '前往注册' })
 
 /**
- * Creates a cloud account for the number, or links the account with this planet id to the member.
+ * Creates a cloud account for the number. If the number already has one (`planetId`), links it to
+ * the member instead.
  */
 export async function joinCloud({ mobile, country_code = '86' }: MobileNumber, planetId = '') {
   const auth = useAuthStore()

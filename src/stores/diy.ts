@@ -3,7 +3,7 @@ import type { DiyGlobal, DiyItem } from '@/api/diy'
 import { topPage } from '@/platform/pages'
 
 /**
- * State of the pages whose layout the server defines. During a preview, `mode` is "decorate" and
+ * State of custom pages, whose layout the server sends. During a preview, `mode` is "decorate" and
  * the store holds the previewed layout.
  */
 export const useDiyStore = defineStore('diy', {

@@ -27,7 +27,7 @@ const readTokens = () => ({
 
 /**
  * Returns the id of the member to whom the pages of a restarted app belong: the one who is signed
- * in (-1 if the id is not known yet), or the one whose session has expired. Returns 0 for a visitor.
+ * in (-1 if the id is not known yet), or the one whose session has expired. 0: a visitor.
  */
 function readOwnerId(): number {
   const isSignedIn = !!getStorage(tokenKey)
@@ -72,7 +72,7 @@ async function requestMember() {
     setTimeout(() => (sharedRequest = undefined))
   }
   const reply = await sharedRequest
-  // Browsers delay the timer above while the app is in the background.
+  // The timer above may not have run yet: browsers delay it while the app is in the background.
   sharedRequest = undefined
   return reply
 }
@@ -130,7 +130,8 @@ export const useMemberStore = defineStore('member', {
       // The member has signed out, or another one has signed in, since the request: ignore the
       // record.
       if (!reply || token !== this.token) return
-      if (requestTime < displayedTime) return callback?.()
+      const isNewerDisplayed = requestTime < displayedTime
+      if (isNewerDisplayed) return callback?.()
       displayedTime = requestTime
       const info = reply.data
       this.info = info
@@ -191,7 +192,7 @@ export const useMemberStore = defineStore('member', {
       // Keep the stored data if another window has signed in again since.
       const ownsStorage = [this.token, ''].includes(getStorage(tokenKey))
       this.clearSession({ nextMember: 'unknown', clearsStorage: ownsStorage })
-      // The open pages still belong to this member, and stay open if the same member signs in again.
+      // The open pages still belong to this member, and stay open if they sign in again.
       this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true

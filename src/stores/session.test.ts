@@ -27,7 +27,7 @@ beforeEach(() => {
   })
 })
 
-/** Creates a session for a member on the server. Returns its token. */
+/** Each function creates a session for a member on the server, and returns its token. */
 const createToken = {
   demoMember: () => signIn(accounts.members[0]),
   otherMember: () => signIn(accounts.members[1]),
@@ -47,7 +47,7 @@ async function signInDemoMember() {
   await member.setToken(token)
   return { member, token }
 }
-/** Stores a value as another tab would do it: this tab does not know its content. */
+/** Stores a value as another tab would do it: the stores of this tab keep their old values. */
 const storeInOtherTab = (key: string, value: unknown) => {
   localStorage[`app:${key}`] = JSON.stringify(value)
 }
@@ -158,7 +158,7 @@ const records = {
   merchantPayments: { note: 1 },
   storyboard_video: { note: 1 },
 }
-/** The account at the older payment service, which no sign-in keeps. */
+/** The account at the older payment service. Every sign-in removes it, even of the same member. */
 const payAccount = { access_token: 'first', login_name: 'first' }
 const { demoMember: sameMember, sameNumber: otherAccount } = createToken
 interface NextSignIn {
@@ -251,22 +251,29 @@ it('no longer uses the account of the older payment service after the next sign-
   expect(member).toMatchObject({ access_token: '', login_name: '' })
 })
 
-it('ignores a member record that was requested for an earlier sign-in', async () => {
-  const member = useMemberStore()
-  const earlierToken = createToken.demoMember()
-  let releaseEarlierRecord = () => {}
-  const isReleased = new Promise<void>(resolve => {
-    releaseEarlierRecord = resolve
+/** Delays the responses to all requests from now on, until `releaseResponses` is called. */
+function delayResponses() {
+  let releaseResponses = () => {}
+  const released = new Promise<void>(resolve => {
+    releaseResponses = resolve
   })
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+  const request = vi.fn(async (url: string, init: RequestInit) => {
     const response = await sandbox.request(url, init)
-    const { token } = init.headers as Record<string, string>
-    if (token === earlierToken) await isReleased
+    await released
     return response
   })
-  const earlierSignIn = member.setToken(earlierToken)
+  vi.stubGlobal('fetch', request)
+  return { request, releaseResponses }
+}
+const stopDelaying = () => vi.stubGlobal('fetch', sandbox.request)
+
+it('ignores a member record that was requested for an earlier sign-in', async () => {
+  const member = useMemberStore()
+  const { releaseResponses } = delayResponses()
+  const earlierSignIn = member.setToken(createToken.demoMember())
+  stopDelaying()
   await member.setToken(createToken.otherMember())
-  releaseEarlierRecord()
+  releaseResponses()
   await earlierSignIn
   expect(member.info?.member_id).toBe(otherMember.id)
 })
@@ -275,17 +282,7 @@ it('requests the member record once for all parts of a page, and again after a c
   const { member } = await signInDemoMember()
   const nextTask = () => new Promise(resolve => setTimeout(resolve, 5))
   await nextTask()
-  const originalFetch = fetch
-  let releaseResponse = () => {}
-  const isReleased = new Promise<void>(resolve => {
-    releaseResponse = resolve
-  })
-  const request = vi.fn(async (url: string, init: RequestInit) => {
-    const response = await sandbox.request(url, init)
-    await isReleased
-    return response
-  })
-  vi.stubGlobal('fetch', request)
+  const { request, releaseResponses } = delayResponses()
   const onLoaded = vi.fn()
   const firstPart = member.getMemberInfo(onLoaded)
   await Promise.resolve()
@@ -293,13 +290,13 @@ it('requests the member record once for all parts of a page, and again after a c
   await nextTask()
   expect(request).toHaveBeenCalledOnce()
 
-  vi.stubGlobal('fetch', originalFetch)
+  stopDelaying()
   accounts.members[0].nickname = '小栖'
   await member.getMemberInfo()
   expect(member.info?.nickname).toBe('小栖')
 
-  // The earlier response arrives last.
-  releaseResponse()
+  // The response to the first request arrives last, and does not replace the new name.
+  releaseResponses()
   await Promise.all([firstPart, secondPart])
   expect(onLoaded).toHaveBeenCalledTimes(2)
   expect(member.info?.nickname).toBe('小栖')
@@ -450,7 +447,7 @@ it('stores a selected place for the number of minutes that the site settings def
   await system.getInitFn()
   const minutes = 30
   expect(system.mapConfig.valid_time).toBe(minutes)
-  // The seconds of the current time are ignored.
+  // The period is counted from the start of the current minute, 10:34:00.
   const expiry = new Date(2026, 0, 1, 10, 34 + minutes)
   system.setAddressInfo({ latitude: 1 })
   expect(getStorage('location_address')).toEqual({

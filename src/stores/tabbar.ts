@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 
 /**
- * State of the bottom bar. Only the `global-tabbar-wrapper` that was shown last controls the bar.
+ * State of the tab bar. Only the `global-tabbar-wrapper` that was shown last (`instanceId`) changes
+ * it.
  */
 export const useTabbarStore = defineStore('tabbar', {
   state: () => ({
