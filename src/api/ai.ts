@@ -61,9 +61,9 @@ export interface VideoConfig {
   chat_point: number
   /** Price of converting one second of video to HD. */
   gq_point: number
-  /** 1: finished videos are available in HD. */
+  /** 1: members can convert finished videos to HD. */
   is_gq: number
-  /** 1: the member must pay the opening fee (`soft_price`) before buying points. */
+  /** 1: the member must pay an activation fee (`soft_price`) before buying points. */
   need_buy_soft: number
   soft_content: string
   /** In yuan. */

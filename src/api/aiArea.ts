@@ -70,7 +70,7 @@ export const imageSales = createAreaSales(
   'ai_image/aiimage',
   'ai_image/aiimagecard/verify',
 )
-/** Creates the order for the opening fee of the AI videos area. */
+/** Creates the order for the activation fee of the AI videos area. */
 export const createOpeningOrder = () => videoRequestClient.post<Trade>('zv_sora/zvsorasoft')
 
 /** Settings of the AI pictures area: price of improving a prompt, and name of the points. */

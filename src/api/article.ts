@@ -14,9 +14,9 @@ export interface Article {
   image: string
   content: string
   create_time: string
-  /** Number of counted visits. */
+  /** Number of real visits. */
   visit: number | string
-  /** Number of visits that the operator adds to the counted ones. */
+  /** Number of invented visits, which the operator adds to the real ones. */
   visit_virtual: number | string
   author?: string
   release_time?: string

@@ -1,10 +1,7 @@
 import { requestClient, type RequestOptions } from '@/request/client'
 import type { GoodsInfo, GoodsLabel, GoodsSku } from './goods'
 
-/**
- * Tier of a promotion with money off from a minimum amount (满减). Its index in the list is its
- * level.
- */
+/** Tier of a promotion with money off from a minimum amount (满减). */
 export interface ManjianRule {
   is_show?: boolean | number | string
   limit: number
@@ -75,7 +72,8 @@ export interface CartTotals {
   order_money: number | string
   promotion_money: number | string
   /**
-   * Goods that take part in a promotion. `level` is the index of the tier that they have reached.
+   * Goods that take part in a promotion. `level` is the index in `rule_json` of the tier that they
+   * have reached.
    */
   match_list: { goods_id: number; sku_id: number; level: number }[]
 }

@@ -18,7 +18,7 @@ export interface Invoice {
 /** Request of a checkout: sent to calculate the price, and then to create the order. */
 export interface OrderRequest {
   /**
-   * Key of the last price calculation, with which the server creates at most one order. Empty if
+   * Key of the last price calculation. The server creates at most one order for each key. Empty if
    * the address or the delivery method has changed.
    */
   order_key: string

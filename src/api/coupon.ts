@@ -49,7 +49,7 @@ export const getCouponList = (query: CouponQuery, options?: RequestOptions) =>
 export const receiveCoupon = (coupon: { coupon_id: number; number: number; type?: string }) =>
   requestClient.post('shop/coupon', coupon, { showSuccessMessage: true })
 
-/** 1: usable; 2: used; 3: expired; 4: no longer valid. */
+/** 1: usable; 2: used; 3: expired; 4: invalid for another reason (已失效). */
 export type CouponStatus = 1 | 2 | 3 | 4
 /**
  * Coupon that the member has claimed. `coupon_id` is the `id` that it had as a `Coupon` on offer.

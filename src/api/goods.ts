@@ -155,8 +155,8 @@ export const getGoodsEvaluateSummary = (goods_id: number | string) =>
     goods_id,
   })
 /**
- * Loads the goods of a block on a custom page: the first `num` of all goods, those of a category,
- * or selected ones.
+ * Loads the goods of a block on a custom page: the goods with these `goods_ids`. Without
+ * `goods_ids`, loads the first `num` goods of the shop or of a category.
  */
 export const getGoodsComponents = (query: {
   num?: number

@@ -4,8 +4,9 @@ import { partnerClient } from '@/request/partner'
 // Promotion tool: customers publish short videos for a store, which pays for them in vouchers.
 
 export interface MagicPushConfig {
-  /** Voucher balance required to apply, and the member's current balance. */
+  /** Vouchers that a member needs in order to apply. */
   consumer_voucher: number | string
+  /** The member's current number of vouchers. */
   member_consumer_voucher: number | string
   /** Start of a campaign during which the app shows the tool as free of charge. */
   activity_start_date?: string

@@ -25,8 +25,9 @@ export interface MemberInfo {
   /** 1: male; 2: female. */
   sex?: number
   birthday?: string
-  /** Introduction and cover picture on the member's community page. */
+  /** Introduction on the member's community page. */
   intro?: string
+  /** Cover picture of the member's community page. */
   back_img?: string
 }
 

@@ -223,8 +223,8 @@ export const getOrderLogistics = (parcel: { id: number; mobile?: string }) =>
   requestClient.get<ParcelTracking>('shop/order/logistics', parcel)
 
 /**
- * Loads an order. With `order_source`, the server returns the order as seen by that role instead of
- * the buyer.
+ * Loads an order. By default, the server returns the order as the buyer sees it; `order_source`
+ * selects another role.
  */
 export const getSupplyOrderDetail = (query: { order_id: number | string; order_source?: string }) =>
   partnerClient.get<SupplyOrderDetail>('/saas_supply_chain/order/detail', query)

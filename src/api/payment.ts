@@ -94,8 +94,8 @@ export const getPayType = (
     options,
   )
 /**
- * Loads the amount due in yuan with the selected payment method. Members can also pay if it fails
- * to load.
+ * Loads the amount due in yuan, which may depend on the payment method. If the request fails, the
+ * member can still pay.
  */
 export const getOrderPayMoney = (query: {
   order_no: string
@@ -107,8 +107,8 @@ export const getOrderPayMoney = (query: {
   })
 export interface PaidTrade {
   /**
-   * Kind of order: "supply", "cps" or "locallife". The link to the checkstand can name another kind
-   * (`payOrderChannel`).
+   * Kind of order: "supply", "cps" or "locallife". If the link that opens the checkstand contains
+   * another kind as `payOrderChannel`, that kind is sent.
    */
   trade_type: string
   money?: Id
@@ -170,7 +170,7 @@ export interface FriendsPay {
   /** 1: awaiting payment; 2: paid; -1: closed. */
   status: number
   member: { nickname: string; headimg: string }
-  /** Empty if the order contains no goods, such as a package of points. */
+  /** Empty if the friend pays for something else than goods, such as a package of points. */
   goods: Pick<OrderGoods, 'goods_name' | 'sku_name' | 'sku_image' | 'price' | 'num' | 'extend'>[]
 }
 export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) =>

@@ -70,8 +70,8 @@ export interface SupplierApplication extends Application {
   business_type: 'supply'
   logo: string
   /**
-   * Type of the recharge options. 1: must be exchanged (待兑换); 2: must be activated (待激活); 3: active
-   * (已激活).
+   * Type of the options for top-ups (充值期权类型). 1: must be exchanged (待兑换); 2: must be activated
+   * (待激活); 3: active (已激活).
    */
   recharge_type: Numeric
   /** Image URLs joined by ",". */
@@ -102,8 +102,9 @@ export interface StoreApplication extends Application {
   desc: string
   category_id: Numeric
   category_name: string
-  /** Opening days: 1 is Monday. Stores created with the short form have none. */
+  /** First opening day; 1 is Monday. Stores created with the short form have no opening days. */
   week_start?: Numeric
+  /** Last opening day. */
   week_end?: Numeric
   work_time_start: string
   work_time_end: string
@@ -139,8 +140,9 @@ export interface BusinessLicence {
   business_reg_capital_unit: string
   /** "1": the licence has no expiry date. */
   type: '0' | '1'
-  /** Start and end of the licence's validity. */
+  /** Despite the name, the date on which the licence becomes valid. */
   business_expire: string
+  /** Expiry date of the licence. */
   business_failure: string
   business_establish_date: string
   business_scope: string
@@ -301,8 +303,9 @@ export interface RealNameInfo {
   id_card: string
   /** 1: the card has no expiry date. */
   card_type: Numeric
-  /** Start and end of the card's validity. */
+  /** Despite the name, the date on which the card becomes valid. */
   expired_time: string
+  /** Expiry date of the card. */
   failure_time: string
   front_image: string
   back_image: string

@@ -89,7 +89,7 @@ export interface PageConfig {
   shop_hot_layout?: Record<string, Record<string, AdPicture>>
   location_popular_features_app?: FeatureLink[]
   person_most_used_app?: MemberTool[]
-  /** Background picture. */
+  /** Background picture of the member centre. */
   person_bk_image?: string
 }
 export const getPageConfigInfo = (
@@ -176,8 +176,9 @@ export interface TagGoods {
 export interface ShopRecommend {
   module1?: Partial<Record<'tag1' | 'tag2' | 'tag3', TagGoods[]>>
   module2?: Partial<Record<'tag4' | 'tag5', TagGoods[]>>
-  /** This section and the next one are shown if their field is not empty. */
+  /** If empty, the section with the goods of `module1` is hidden. */
   shop_tag_brand_best_selected?: string | string[]
+  /** If empty, the section with the goods of `module2` is hidden. */
   shop_tag_official_subsidy_goods_list?: string | string[]
   shop_tag_official_subsidy_text?: string
   shop_tag_goods_list_text?: string

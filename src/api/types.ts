@@ -4,7 +4,7 @@ export type Id = number | string
 /** Yes or no, as sent by the server: a boolean, or 1 and 0. */
 export type Flag = boolean | number
 
-/** Text that contains data as JSON. The contract for API servers describes the data. */
+/** Text that contains `_Data` as JSON. Only the document that `npm run api` prints uses `_Data`. */
 export type JsonText<_Data> = string
 
 export interface PageQuery {

@@ -51,10 +51,12 @@ export const getPointLog = (query: {
   create_time: string[]
 }) => requestClient.get<{ data: PointLogMonth[] }>('member/account/point', query)
 
-/** Points: current balance, earned in total, spent in total. */
 export interface PointCounts {
+  /** Current balance. */
   point?: number
+  /** Points earned in total. */
   point_get?: number
+  /** Points spent in total. */
   use?: number
 }
 export const getPointCounts = () =>

@@ -49,7 +49,10 @@ export const getBusinessInfo = (business_type: string) =>
  */
 export const verifyExistMerchant = () =>
   merchantClient.get<{ info: Numeric; is_business: Numeric }>('/saas_merchant/verifyExistMerchant')
-/** Returns 0 if the member may apply for this type of business. Otherwise, `msg` is the reason. */
+/**
+ * Returns 0 if the member may apply for this type of business. Otherwise, the `msg` of the reply is
+ * the reason.
+ */
 export const verifyExistBusiness = (business_type: string) =>
   merchantClient.get<Numeric>('/saas_merchant/verifyExistBusiness', { business_type })
 export const revokeBusiness = (id: number) =>

@@ -78,7 +78,7 @@ export interface Voice extends DigitalAsset {
   id: number
   name: string
   model: string
-  /** "completed" or "failed"; any other value: in progress, like `current_status` of an avatar. */
+  /** "completed" or "failed"; any other value: in progress. */
   status: string
   create_time: string
 }
@@ -94,7 +94,10 @@ export type Gender = 1 | 2 | ''
 
 export const listAvatars = (query: AssetQuery, options?: RequestOptions) =>
   requestClient.get<PagedData<Avatar>>('cjszr/avatar_list', query, options)
-/** `need_shenhe` 1: an administrator must approve the avatar first. */
+/**
+ * Clones an avatar from a video. `need_shenhe` 1: an administrator must approve the video before
+ * the server creates the avatar.
+ */
 export const addAvatar = (form: {
   title: string
   model: string
@@ -115,7 +118,7 @@ export const addVoice = (form: {
 }) => requestClient.post<{ need_shenhe: number }>('cjszr/voice_add', form)
 export const deleteVoice = ({ id, name }: Voice) =>
   requestClient.post('cjszr/voice_del', { id, name })
-/** Returns a text to read aloud for a recording. */
+/** Returns a text that the member can read aloud to record a voice. */
 export const getRandomVoiceText = () => requestClient.get<{ text: string }>('cjszr/get_random_text')
 export const uploadVoice = (file: File) =>
   requestClient.upload<{ url: string }>(
@@ -135,8 +138,8 @@ export interface SpeechTask extends Reviewed {
   create_time: string
 }
 /**
- * Generates speech. `msg` is "ADD_SUCCESS_NEED_SHENHE" if an administrator must approve the text
- * first.
+ * Generates a speech. `msg` is "ADD_SUCCESS_NEED_SHENHE" if an administrator must approve the text
+ * before the server generates the speech.
  */
 export const addVoiceTask = (form: { content: string; voice_id: number; voice_open_id: string }) =>
   requestClient.post<{ data: { id: number } }>('cjszr/add_voice_task', form)
@@ -187,7 +190,7 @@ export interface CopywritingRecord {
   content: string
   create_time: string
 }
-/** `deduct` is the number of points charged. */
+/** Generates a text about the `subject`. `deduct` is the number of points charged. */
 export const addGptRecord = (form: { subject: string; detail: string }) =>
   requestClient.post<{
     content: string

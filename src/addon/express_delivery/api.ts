@@ -31,7 +31,7 @@ export interface ParcelFacts {
   sendManInfo: ExpressManInfo
   recManInfo: ExpressManInfo
 }
-/** Data of an order at the courier. */
+/** Data that the courier has stored about an order. */
 export type CourierRecord = Partial<
   Record<
     | 'serviceType'

@@ -56,8 +56,9 @@ export interface MovieProfile {
   pubDesc?: string
   /** In minutes. */
   dur?: Amount
-  /** Average rating and number of ratings. */
+  /** Average rating. */
   sc?: Amount
+  /** Number of ratings. */
   scm?: Amount
   scoreLabel?: string
   /** Whether a scene follows the credits. */
@@ -115,7 +116,7 @@ export interface CinemaSchedule {
   movieId?: Id
   movieShows?: CinemaMovie[]
 }
-/** Loads the movies and showings of a cinema, which `cinemaId` identifies by its ID or its code. */
+/** Loads the movies and showings of a cinema. `cinemaId` is the cinema's ID or its code. */
 export const getCinemaSchedule = (cinemaId: Id, movieCode?: string) =>
   partnerClient.get<CinemaSchedule>('/cps/movie/movie_cinema_show_list', {
     cinemaId,

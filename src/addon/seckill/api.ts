@@ -23,8 +23,8 @@ export interface SeckillConfig {
 }
 export const getSeckillConfig = () => requestClient.get<SeckillConfig>('seckill/config')
 /**
- * Loads the placeholders of the share templates, by key. `share_keyword` of the goods contains the
- * replacement for each key.
+ * Loads the placeholders of the share templates, such as `{ price: '原价' }`. `share_keyword` of the
+ * goods contains the text that replaces each of them, such as `{ price: '39.90' }`.
  */
 export const getShareKeywords = () =>
   requestClient.get<Record<string, string>>('seckill/getShareKeyword')
@@ -121,7 +121,10 @@ export const createSeckillOrder = (order: SeckillOrderParams) =>
 // ---- orders ----
 
 export interface DeliveryConfig {
-  /** "default": the member can return the goods for a refund. */
+  /**
+   * Despite the name, this is a refund rule. "default": the member can return the goods; any other
+   * value: the member can only request a refund without a return.
+   */
   verify_type?: string
   verify_num?: Id
   verified_count?: Id
@@ -196,9 +199,10 @@ export interface SeckillOrder {
   refund_no: string
   /** Reason why the merchant refused the refund. */
   close_remark?: string
+  /** Refundable amount. */
   refund_money: string
   refund_charge_money: string
-  /** Refunded amount. */
+  /** Amount that was finally refunded. */
   money: string
   form_record_id?: number
 }
@@ -208,7 +212,7 @@ export const getSeckillOrders = (
   query: PageQuery & { status: string; goods_name: string },
   options?: RequestOptions,
 ) => requestClient.get<PagedData<SeckillOrder>>('seckill/order', query, options)
-/** Loads an order. `data` is missing if it does not exist. */
+/** Loads an order. `data` is missing if the order does not exist. */
 export async function getSeckillOrderDetail(id: Id) {
   const reply = await requestClient.get<SeckillOrder | []>(
     `seckill/order/detail/${encodeURIComponent(id)}`,

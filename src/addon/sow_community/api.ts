@@ -54,7 +54,7 @@ export interface ContentForm {
 
 export const getContentList = (query: PageQuery & ContentFilters, options?: RequestOptions) =>
   requestClient.get<PagedData<CommunityContent>>(endpoints.posts, query, options)
-/** Loads a post. `data` is null or an empty list if it does not exist. */
+/** Loads a post. `data` is null or an empty list if the post does not exist. */
 export const getContentDetail = (content_id: Id) =>
   requestClient.get<CommunityContent | null | []>(`${endpoints.posts}/${content_id}`)
 export const addContent = (form: Omit<ContentForm, 'content_id'>) =>
@@ -207,7 +207,7 @@ export const getTopicList = (topic_name: string) =>
     'sow_community/topic/list',
     { topic_name },
   )
-/** Loads the types of goods that a post can link to: their names, by key. */
+/** Loads the types of goods that a post can link to. Returns the name of each `relate_type`. */
 export const getTreasureTypes = () =>
   requestClient.get<Record<string, string>>('sow_community/treasure/type')
 export const getTreasureList = (query: PageQuery & { keyword: string; relate_type: string }) =>

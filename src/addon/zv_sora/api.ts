@@ -160,7 +160,8 @@ export interface DistributionOrder {
 export type LevelQuery = PageQuery & { type: Level }
 
 /**
- * Reports who has invited the member (`pid`). The server decides whether this counts as a referral.
+ * Reports who has invited the signed-in member; `pid` is the inviter's ID. The server decides
+ * whether this counts as a referral.
  */
 export const bindDistributor = (pid: number) =>
   requestClient.post('zv_sora/checkfenxiao', { pid }, { silent: true })

@@ -14,7 +14,7 @@ export interface MerchantFlowOrder {
   merchant_money: Yuan
   /** 2: the payment is completed. */
   status: number | string
-  /** Reason for a failed payout. */
+  /** Reason why the withdrawal of this amount failed. */
   error_msg?: string
 }
 export interface DrawPayType {

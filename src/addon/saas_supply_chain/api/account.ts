@@ -5,7 +5,7 @@ import { partnerClient } from '@/request/partner'
 
 // A supplier's account: its data, qualification, wallet and balances.
 
-/** For requests whose page shows the error message itself. */
+/** Options for requests whose page shows the error message itself. */
 const withoutErrorMessage = { showErrorMessage: false }
 
 export const updateSupplyInfo = (account: {
@@ -17,8 +17,9 @@ export const updateSupplyInfo = (account: {
 
 export interface QualificationApplication extends SupplyMerchantInfo {
   merchantType?: string
-  /** Validity of the licence and of the ID card. 1: unlimited, 2: until a date. */
+  /** Validity of the business licence. 1: unlimited; 2: until `businessEnd`. */
   businessLimit: number
+  /** Validity of the ID card. 1: unlimited; 2: until `idEnd`. */
   idLimit: number
   /** Region where the bank account was opened. */
   businessProvince: string
@@ -27,9 +28,10 @@ export interface QualificationApplication extends SupplyMerchantInfo {
   provinceName: string
   cityName: string
   regionName: string
-  /** Address, sex and issuing authority from the ID card. */
+  /** Address on the ID card. */
   address: string
   sex: string
+  /** Authority that has issued the ID card. */
   authAgent: string
   regMoney: string
   regTime: string
@@ -48,10 +50,7 @@ export const applyMerchant = (application: QualificationApplication) =>
   partnerClient.post('/saas_supply_chain/applyMerchant', application, withoutErrorMessage)
 
 export type LevelledCategory = SupplyCategory & { level: number | string }
-/**
- * Searches the categories of a level. The server returns either a list or one page of a list, `{
- * data }`.
- */
+/** Searches the categories of a level. `data` is the list, or an object with the list in `data`. */
 export const findCategories = (level: number, name: string) =>
   partnerClient.get<LevelledCategory[] | { data: LevelledCategory[] }>(
     '/saas_supply_chain/categorySearch',
@@ -81,8 +80,8 @@ export const bindWalletCard = (card: WalletCard) =>
 // ---- balances ----
 
 /**
- * Loads the account that the partner token belongs to. If a partner's link has opened the app, it
- * may not be the signed-in member's account.
+ * Loads the member whose partner token the app uses. This may be somebody else than the signed-in
+ * member, because a partner's link can contain another token.
  */
 export const getAccountOwner = () => partnerClient.get<MemberInfo>('/member/member')
 export const sendTopUpCode = (memberId: number | string) =>
@@ -108,8 +107,8 @@ export interface BacGroup {
   subMoney: Amount
   addMoney: Amount
   /**
-   * `type`: 1 top-up (充值); 2 destroyed (销毁); 3 returned after a cancellation (注销退回). `money` has no
-   * sign.
+   * `type` 1: top-up (充值); 2: destroyed (销毁); 3: returned after a cancellation (注销退回). `money` is
+   * never negative.
    */
   records?: { type: number | string; money: Amount; create_time: string }[]
 }

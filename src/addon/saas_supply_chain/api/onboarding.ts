@@ -1,8 +1,8 @@
 import { partnerClient } from '@/request/partner'
 
 /**
- * Checks whether the onboarding of a store may continue with the business licence. If not, the
- * server refuses the request.
+ * Checks whether a store may go on to the next step of its onboarding, the business licence. If
+ * not, the server refuses the request.
  */
 export const verifyExistBusinessLicense = () =>
   partnerClient.get('/saas_merchant/verifyExistBusinessLicense', { business_type: 'locallife' })

@@ -2,7 +2,7 @@ import type { RealNameInfo } from '@/api/seller'
 import type { RequestOptions } from '@/request/client'
 import { partnerClient } from '@/request/partner'
 
-/** Returns 1 if a real-name record of this kind exists. */
+/** Returns 1 if the member has a real-name record of this `certificate_type`. */
 export const verifyExistRealName = (certificate_type: string, options?: RequestOptions) =>
   partnerClient.get<number | string>(
     '/saas_merchant/verifyExistRealName',

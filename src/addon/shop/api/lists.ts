@@ -4,7 +4,7 @@ import type { PageQuery } from '@/api/types'
 import { endpoints } from '@/config/endpoints'
 import { optionalTimeout, requestClient, type PagedData } from '@/request/client'
 
-/** Loads shop goods: all of them, or only those for a tag, a coupon or a name. */
+/** Loads shop goods. Each of `tag`, `coupon_id` and `goods_name` restricts the list. */
 export const getShopGoodsPage = (
   query: PageQuery & Partial<Sorting> & { tag?: string; coupon_id?: string; goods_name?: string },
 ) => requestClient.get<PagedData<SupplyGoods>>(endpoints.shopGoods, query)
