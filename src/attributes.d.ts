@@ -2,7 +2,7 @@ import 'vue'
 
 declare module 'vue' {
   /**
-   * Attributes and events that components accept without declaring them: they pass them to their
+   * Attributes and events that every component accepts without declaring them, and passes to its
    * root element. The type check rejects all others, except for `class`, `style` and `data-*`.
    */
   interface ComponentCustomProps {

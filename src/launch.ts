@@ -56,8 +56,8 @@ function connectApiClients() {
 
 /**
  * Opens the page of a deep link (vexa://open?path=/…&planet_id=…), and passes the link's other
- * parameters to it. Only links for another cloud account (`planet_id`) than the current one open a
- * page.
+ * parameters to it. Ignores links without `planet_id`, and links whose `planet_id` is the current
+ * cloud account.
  */
 export function handleDeepLink(link = '', launchQuery: Query = {}) {
   const linkQuery = link.includes('?') ? parseQuery(link.slice(link.lastIndexOf('?') + 1)) : {}

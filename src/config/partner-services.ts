@@ -17,7 +17,10 @@ const defineServices = <Name extends string, ChannelId extends number>(
   services: Record<Name, PartnerServiceSettings<ChannelId>>,
 ) => services
 
-/** Partner services whose orders are paid at the checkstand, by their `mold` there. */
+/**
+ * Partner services whose orders are paid at the checkstand. The keys are the values of the
+ * checkstand's query parameter `mold`.
+ */
 export const partnerServices = defineServices({
   dryCleaningShop: {
     channelId: 14,

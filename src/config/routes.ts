@@ -60,7 +60,7 @@ function toWindow(pageStyle: PageStyle) {
     titleNView,
     ...window
   } = pageStyle
-  // Omit undefined values: as keys, they would override the global style when the two are merged.
+  // Omit undefined values, because they would replace the values of the global style in a merge.
   const navigationBar: NavigationBar = {
     type: 'default',
     ...(titleText !== undefined && { titleText }),
@@ -141,7 +141,10 @@ const createRuntimeConfig = () => ({
   themeConfig: {},
   qqMapKey,
 })
-/** No code of the app reads these values, so the build removes them from the first script. */
+/**
+ * The whole configuration of the app in one object. The app itself does not read this object, so
+ * the build removes it from the first script.
+ */
 export const runtimeConfig = /* @__PURE__ */ createRuntimeConfig()
 
 /** Settings of the web build. */
