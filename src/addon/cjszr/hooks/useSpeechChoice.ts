@@ -13,12 +13,15 @@ interface Recipient {
 }
 const recipients = new WeakMap<Page, Recipient>()
 
-/** Runs `otherFun` with the speech that the member selects on the speech page opened from here. */
+/**
+ * Registers a callback for the current page. The callback receives the speech that the member
+ * selects on the next page.
+ */
 export function useSpeechChoice(otherFun: Recipient['otherFun']) {
   recipients.set(usePage(), { otherFun })
 }
-/** Passes the selected speech to the page that has opened the current one. */
-export function passSpeechToPageBelow(choice: SpeechChoice) {
-  const pageBelow = pageStack.value.at(-2)!
-  recipients.get(pageBelow)?.otherFun(choice)
+/** Passes the selected speech to the previous page, from which the current one was opened. */
+export function passSpeechToPreviousPage(choice: SpeechChoice) {
+  const previousPage = pageStack.value.at(-2)!
+  recipients.get(previousPage)?.otherFun(choice)
 }
