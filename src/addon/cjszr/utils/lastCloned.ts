@@ -9,8 +9,8 @@ export type LastCloned = Partial<Record<'avatar' | 'voice', { model: string; tim
 export const lastCloned = () => getStorage('clonedModels') || {}
 
 /**
- * Stores a clone's model as the last cloned one when the request is sent. If the server rejects the
- * request, restores the previous value.
+ * Stores the model of a clone request as the last one used, without waiting for the response. If
+ * the server rejects the request, restores the previous value.
  */
 export function rememberClone<Reply>(
   kind: keyof LastCloned,

@@ -21,7 +21,10 @@ export const isRunning = ({ state }: VideoJob) => Number(state) === running
 export const isFinished = ({ state }: VideoJob) => Number(state) === finished
 export const isPlayable = (job: VideoJob) => isFinished(job) && !!job.file_url
 
-/** Makes the server update the video's status. The page must load the video again to show it. */
+/**
+ * Makes the server update the status of a video. The page must then load the video again to show
+ * the new status.
+ */
 export async function refreshJob({ id }: VideoJob) {
   showLoading('正在刷新...')
   await queryVideoJob(id).finally(hideLoading)
