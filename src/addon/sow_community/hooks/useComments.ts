@@ -234,8 +234,8 @@ export function useComments(
     else await showInList(repliedTo)
   })
   /**
-   * Shows the success, and reloads the list with the sent comment. Also closes the input field,
-   * unless the member is already writing the next comment.
+   * Shows a success message, and reloads the list with the sent comment. Also closes the input
+   * field, unless the member is already writing the next comment.
    */
   async function showInList(repliedTo: CommunityComment | undefined) {
     showToast('评论成功', { icon: 'success' })

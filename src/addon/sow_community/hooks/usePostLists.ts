@@ -8,9 +8,9 @@ type Post = Pick<CommunityContent, 'content_id' | 'is_like' | 'like_num'>
 const lists = new Set<PagedList<CommunityContent>>()
 
 /**
- * Registers a list of posts. Its rows are then updated when the member likes, comments on or
- * deletes a post on another page, or follows its author. A refresh would have to request every
- * loaded page again.
+ * Registers a list of posts. When the member likes, comments on or deletes a post on another page,
+ * or follows its author, the rows of the list are updated directly. This is faster than a refresh,
+ * which requests all loaded pages again.
  */
 export function registerPostList(list: PagedList<CommunityContent>) {
   lists.add(list)

@@ -3,8 +3,9 @@ import type { CommunityContent } from '../api'
 type Cover = Pick<CommunityContent, 'content_cover_width' | 'content_cover_height'>
 export type Columns<Post> = [Post[], Post[]]
 
-/** Assumed width of a cover and height of the texts below it, in pixels. */
+/** Assumed width of a cover in pixels. */
 const coverWidth = 172.5
+/** Assumed height of the texts below a cover in pixels. */
 const textHeight = 52
 
 const round = (value: number) => Math.round(value * 100) / 100

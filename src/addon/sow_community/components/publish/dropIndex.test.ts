@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { dropIndex } from './dropIndex'
 
-// There are three pictures in a row, 100 pixels apart.
+// Each row has three pictures, which are 100 pixels apart.
 it.each([
   { drag: 'a little', from: 0, right: 30, down: -30, count: 9, to: 0 },
   { drag: 'half a picture to the right', from: 0, right: 50, down: 0, count: 9, to: 1 },
