@@ -1,16 +1,20 @@
 import { defineGoodsStore, type GoodsRequests } from '@/stores/goodsDetail'
 import type { SeckillGoodsDetail } from '../api'
 
-/** Goods on the detail page. With the `GoodsRequests`, its blocks make the page open a sheet. */
+/**
+ * Goods shown on the detail page. The blocks of the page set the `GoodsRequests` fields to make the
+ * page open a sheet.
+ */
 export interface ShownSeckillGoods
   extends Omit<SeckillGoodsDetail, 'diy_detail_info'>, GoodsRequests {
-  /** `time_id` and `sku_id` come from the page's query; the selected variant is `defaultSku`. */
+  /** Session ID from the page's query. */
   time_id: string
+  /** Variant ID from the page's query. The member may since have selected another variant. */
   sku_id: string
   type: 'seckill'
   /** Full image addresses. */
   image: string[]
-  /** Whether the scrolling messages are played. They stop while another page covers this page. */
+  /** Whether the scrolling messages are played. They stop while another page is on top. */
   barragePlay: boolean
 }
 

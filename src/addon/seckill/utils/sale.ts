@@ -14,8 +14,8 @@ export const running = 2
 export const isRunning = ({ status }: SeckillSession) => Number(status) === running
 
 /**
- * Returns the session to select when the list opens. `sessions` must be sorted by start time. The
- * optional `time_id` is the session that the page's query requests.
+ * Returns the session to select when the list opens. `sessions` must be sorted by start time.
+ * `time_id` is the session ID from the page's query, if there is one.
  */
 export function firstSession(
   sessions: SeckillSession[],

@@ -13,7 +13,9 @@ interface ClaimableCoupon extends ShopCoupon {
   /** Number of copies that the member has claimed since the server last sent the counts. */
   newClaims?: number
 }
-/** Returns whether the member has just claimed the last copy allowed to them, or the last of all. */
+/**
+ * Returns whether the member has just claimed the last copy allowed to them, or the last of all.
+ */
 function hasClaimedLast(coupon: ClaimableCoupon): boolean {
   const { newClaims = 0, limit_count, member_receive_count, sum_count, receive_count } = coupon
   if (!newClaims) return false

@@ -1,7 +1,10 @@
 import type { DeliveryWay, GoodsDetail, GoodsFacts } from '@/api/goods'
 import { defineGoodsStore, type GoodsRequests } from '@/stores/goodsDetail'
 
-/** Goods on the detail page. With the `GoodsRequests`, its blocks make the page open a sheet. */
+/**
+ * Goods shown on the detail page. The blocks of the page set the `GoodsRequests` fields to make the
+ * page open a sheet.
+ */
 export interface ShopGoodsDetail
   extends
     GoodsDetail<GoodsFacts & { goods_image: string[]; delivery_type_list: DeliveryWay[] }>,

@@ -8,13 +8,13 @@ const tag = new RegExp(
   'i',
 )
 /**
- * Returns the HTML tag at the start of a text, if any. Only real tags count: neither "a<b 且 c>d"
- * nor "List<String>" contains one.
+ * Returns the HTML tag at the start of a text, if any. Other text in angle brackets is no tag, e.g.
+ * in "a<b 且 c>d" or "List<String>".
  */
 export const leadingTag = (text: string) => tag.exec(text)?.[0] ?? ''
 
 const markdown = new MarkdownIt({ html: false, linkify: true, breaks: true })
-// Parser rules are not applied to code, where tags are content and must stay.
+// Removes HTML tags from answers, except in code, to which the parser does not apply this rule.
 markdown.inline.ruler.push('drop_tags', (state, isProbe) => {
   const droppedTag = leadingTag(state.src.slice(state.pos, state.posMax))
   if (!droppedTag) return false
@@ -46,9 +46,9 @@ function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
 }
 
 /**
- * Renders the Markdown of an answer, complete or partly typed, as HTML with one string per block, e.g.
- * a paragraph. While the answer grows, only the last string changes. The last item of a list has a
- * string of its own: otherwise, a long list would be rendered again for each letter.
+ * Renders the Markdown of an answer, complete or partly typed, as HTML with one string per block,
+ * e.g. a paragraph. While the answer grows, only the last string changes. The last item of a list
+ * has a string of its own: otherwise, a long list would be rendered again for each letter.
  */
 export function renderAnswer(text: string): string[] {
   /** Link definitions and other data that the parser shares with the renderer. */
