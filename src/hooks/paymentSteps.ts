@@ -9,7 +9,10 @@ export interface PaymentSteps {
   step: PaymentStep | ''
   /** The member's input for the current step. */
   typed: string
-  /** Whether the member has no payment password yet. The typed one then becomes their password. */
+  /**
+   * Whether the member has no payment password yet. The password that they type is then set as
+   * their first one.
+   */
   lacksPassword?: boolean
   /**
    * Whether the app could not look up if the member has a payment password. It then offers to set

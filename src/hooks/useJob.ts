@@ -6,8 +6,8 @@ interface JobOptions<Job> {
   isRunning(job: Job): boolean
   onEnd?(job: Job): unknown
   /**
-   * Called if the server refuses a status request, which then ends the polling. Without this
-   * callback, and after a request that got no response, polling continues.
+   * Called if the server refuses a status request. Polling then ends. It continues if this callback
+   * is missing, and after a request that got no response.
    */
   onRefused?(failure: unknown): unknown
 }

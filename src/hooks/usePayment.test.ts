@@ -308,7 +308,7 @@ it.each([
   { unionPayResult: 'paid', isPaid: true, paidBy: [['unionpay']], toast: null },
   { unionPayResult: 'not paid', isPaid: false, paidBy: [], toast: { title: '银联支付失败' } },
 ])(
-  'counts an order as paid only if the UnionPay app says so, even if the server has accepted the payment: $unionPayResult',
+  'counts an order as paid only after the UnionPay app has confirmed the payment: $unionPayResult',
   async ({ isPaid, paidBy, toast }) => {
     vi.mocked(payByUnionPay).mockResolvedValue(isPaid)
     messageState.toast = null
