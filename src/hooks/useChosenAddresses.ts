@@ -26,8 +26,8 @@ export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[
   let pendingUpdate: Promise<void> | undefined
 
   /**
-   * Replaces an address only if the member would see a difference. `useOrderForm` compares the
-   * whole record with that of an earlier order, so it must not change for any other reason.
+   * Replaces an address only if the displayed data have changed. Order forms pass the whole record
+   * to `useOrderForm`, which treats any difference as another order.
    */
   function replaceIfChanged(address: (typeof addresses)[number], newAddress?: MemberAddress) {
     const hasChanged = displayedData(newAddress) !== displayedData(address.value)

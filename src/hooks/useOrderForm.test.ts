@@ -10,8 +10,8 @@ import { useOrderForm } from './useOrderForm'
 
 vi.mock('@/utils/navigation')
 vi.mock('@/platform/messages')
-// Run in a time zone west of China: server times that are read as local times are then in the
-// future, so that the tests fail.
+// Run in a time zone west of China. If the form read the server's times as local times, they would
+// be in the future here, and the tests would fail.
 vi.stubEnv('TZ', 'America/New_York')
 beforeEach(() => {
   localStorage.clear()

@@ -77,8 +77,8 @@ interface OrderingSteps<Order, Calculation, Created> {
   /** Returns whether the order can be sent. If not, shows what is missing. */
   validate(calculation: Calculation): boolean | Promise<boolean>
   /**
-   * Creates the order. No payment follows if it returns `passedToChannel`. Code after the request
-   * must not fail: the order would then count as refused although it exists.
+   * Creates the order. No payment follows if it returns `passedToChannel`. It must not reject after
+   * the server has created the order, because `sendOnce` would then treat the order as refused.
    */
   create(calculation: Calculation): Promise<Created | typeof passedToChannel>
   amountOf(calculation: Calculation): string | number

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { immediateDelivery, deliveryDays } from './deliveryTime'
 
-// A member in another time zone, where the date is still that of the day before.
+// Run in a time zone west of China, where the local date is often a day earlier.
 vi.stubEnv('TZ', 'America/New_York')
 afterEach(() => void vi.useRealTimers())
 
