@@ -209,7 +209,8 @@ export function useDiyForm({ needLogin = false } = {}) {
    * loaded: the member would otherwise fill in an empty form and send it as a second record.
    */
   async function loadForm() {
-    // `load-state` then asks for a sign-in, and `useLoad` calls this function again after it.
+    // With this code, `load-state` asks the member to sign in. Afterwards, `useLoad` calls this
+    // function again.
     if (needLogin && !isLoggedIn()) throw { code: 401 }
     const storedId = page.query.form_record_id
     const record = storedId ? (await getDiyFormRecord(storedId)).data : undefined

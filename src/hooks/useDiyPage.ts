@@ -153,7 +153,9 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
   return {
     data,
     pageStyle,
-    /** Area whose tabs the tab bar shows; empty for the area of the page. */
+    /**
+     * Area whose tabs the tab bar shows. If empty, the bar shows the tabs of the page's own area.
+     */
     tabbarArea: computed(() => data.value.global.bottomTabBar?.designNav?.key ?? ''),
     /** Loading state, for `load-state`. */
     state: reactive({
@@ -163,7 +165,9 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
     pullDownRefreshCount,
     getLoading: () => loading.value,
     setLoading: (value: boolean) => (loading.value = value),
-    /** Loads the layout each time the page shows. Each load passes the page record to `callback`. */
+    /**
+     * Loads the layout each time the page shows. Each load passes the page record to `callback`.
+     */
     onShow(callback?: (record: DiyPage) => void) {
       onLoaded = callback
       pageEvents.onShow(() => {

@@ -33,8 +33,8 @@ interface WechatSignIn {
 export async function returnFromSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const requiringPage = takeLoginBack()
   removeStorage('autoLoginLock')
-  // The member may have gone back to an earlier page of the sign-in. Continue from there:
-  // navigation on behalf of a page that was left would be ignored.
+  // Navigation is ignored if the page that requests it was left. The member may have gone back to
+  // an earlier page of the sign-in, so let that page request it.
   if (isSignInPage(topPage()!)) setRequestingPage(topPage())
   if (requiringPage) {
     const url = pageUrl(requiringPage.url, requiringPage.param)
@@ -112,6 +112,10 @@ export const signInByWechat = () =>
     },
   })
 
+/**
+ * Sends the ID of the member's WeChat account to the server. If the member's record already
+ * contains an ID, stores that one for payments.
+ */
 async function updateWechatOpenidForH5(openid: string) {
   if (!openid) return
   await requestClient.put(

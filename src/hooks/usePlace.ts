@@ -34,8 +34,8 @@ interface PlaceOptions {
   /** "longitude,latitude" of a picked place, for which the phone's position is not used. */
   location?: string
   /**
-   * Whether to save the place, so that other pages can read it with `getStoredPlace`. The page shown
-   * last determines the saved place.
+   * Whether to save the place, so that other pages can read it with `getStoredPlace`. The page
+   * shown last determines the saved place.
    */
   savesPlace?: boolean
 }

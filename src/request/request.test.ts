@@ -9,8 +9,8 @@ import { cpsGet, partnerClient } from './partner'
 
 const requests: { url: string; init: RequestInit }[] = []
 /**
- * Makes the server respond with this body. The default status is an error, because only the code in
- * the body counts.
+ * Makes the server respond with this body. By default, the HTTP status is an error, to prove that
+ * only the code in the body matters.
  */
 function respondWith(body: string, httpStatus = 500) {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {

@@ -192,7 +192,8 @@ export const useMemberStore = defineStore('member', {
       // Keep the stored data if another window has signed in again since.
       const ownsStorage = [this.token, ''].includes(getStorage(tokenKey))
       this.clearSession({ nextMember: 'unknown', clearsStorage: ownsStorage })
-      // The open pages still belong to this member, and stay open if they sign in again.
+      // The open pages still belong to this member. They stay open if the same member signs in
+      // again.
       this.ownerId = ownerId
       showToast('登录已过期，请重新登录')
       return true

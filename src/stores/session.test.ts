@@ -285,6 +285,7 @@ it('requests the member record once for all parts of a page, and again after a c
   const { request, releaseResponses } = delayResponses()
   const onLoaded = vi.fn()
   const firstPart = member.getMemberInfo(onLoaded)
+  // The second part is created later, but still in the same task.
   await Promise.resolve()
   const secondPart = member.getMemberInfo(onLoaded)
   await nextTask()

@@ -9,8 +9,8 @@ const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 const firstSounds = '阿八擦搭婀发旮哈讥咖垃妈拿噢趴七然仨他挖夕丫匝'
 
 /**
- * Place names whose first character has an unusual pronunciation, or one that older web views do not
- * know (沈, 乾). Each name is followed by a character that always has this pronunciation.
+ * Place names whose first character has an unusual pronunciation, or one that older web views do
+ * not know (沈, 乾). Each name is followed by a character that always has this pronunciation.
  */
 const unusualNames =
   '长子=掌 长=尝 厦=吓 重庆=虫 泊头=勃 番禺=攀 枞阳=宗 铅山=言 茄子河=且 犍为=钱 荥经=迎 埔=普 单县=善 涡阳=锅 尉犁=玉 蔚县=玉 沈=审 乾=前'

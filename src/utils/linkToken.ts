@@ -168,8 +168,8 @@ const olderKeys = ['access_token', 'login_name'] as const
 
 /**
  * Applies the link's credentials for the older payment service. Our server cannot check these
- * credentials, so they are accepted or declined together with the link's token. Without a valid
- * token, the member must confirm before they replace existing credentials.
+ * credentials, so they are accepted or declined together with the link's token. If that token is
+ * missing or invalid, the member must confirm before existing credentials are replaced.
  */
 async function applyOlderAccount(page: Page, query: Query, outcome: Outcome) {
   const member = useMemberStore()

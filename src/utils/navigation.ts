@@ -48,8 +48,8 @@ const inviterParameters = ['mid', 'inviteCode']
 const signInPage = '/app/pages/auth/verification'
 
 /**
- * Opens a page, and returns whether this worked. The five tab pages open through `switchTab`, unless
- * `url` contains a query for them. The design preview opens no pages.
+ * Opens a page, and returns whether this worked. The five tab pages open through `switchTab`,
+ * unless `url` contains a query for them. The design preview opens no pages.
  */
 export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): Promise<boolean> {
   const isDesignPreview = useDiyStore().mode === 'decorate'
@@ -184,8 +184,8 @@ export async function openAddress(address: string, mode?: OpenPage['mode']) {
   const path = address.startsWith(siteUrl) ? address.slice(siteUrl.length) : address
   const url = toPagePath(path)
   if (await openPage({ url, mode })) return
-  // Show no message for a page of the app: it has shown one itself, or the member has left this
-  // page.
+  // If a page of the app does not open, the member has already seen the reason or has left this
+  // page, so show no message.
   if (findRoute(readUrl(url).path)) return
   const { openAppLink } = await import('@/platform/outside')
   // Some addresses lack "https:" or "https://".
@@ -196,7 +196,9 @@ export async function openAddress(address: string, mode?: OpenPage['mode']) {
 const pageLink = 1
 const noLink = 2
 const websiteLink = 3
-/** Whether the operator has set a link. If it was removed later, `link_path` may still be filled. */
+/**
+ * Whether the operator has set a link. If it was removed later, `link_path` may still be filled.
+ */
 export const hasLink = (link?: PageLink) => !!link?.link_path && Number(link.link_type) !== noLink
 /** Whether a tap on a feature opens its link, or shows why the feature is closed. */
 export const isTappable = (feature: FeatureLink) => isFeatureClosed(feature) || hasLink(feature)

@@ -24,7 +24,7 @@ it.each([
 })
 
 it("writes a time in China's time zone, as the server does", () => {
-  // The test would prove nothing in China.
+  // In China's own time zone, this test would prove nothing.
   expect(new Date().getTimezoneOffset()).toBeGreaterThan(0)
   expect(serverTime(unixTimeInChina('00:30'))).toBe('2026-03-05 00:30:00')
 })
