@@ -43,6 +43,9 @@ const findOrdinaryPost = () =>
   )
 const newestComment = () => comments.list[0]
 const ownName = '岚小栖'
+/** Finds a button by its whole text: other buttons may contain the text, too. */
+const findButton = (container: ParentNode, text: string) =>
+  [...container.querySelectorAll('button')].find(button => button.textContent!.trim() === text)!
 /** Confirms the selection in the popup with this title. */
 const confirmPopup = (title: string) =>
   tap(
@@ -77,12 +80,9 @@ async function selectCategory({ name }: typeof outdoors) {
   await tap(name)
   await confirmPopup('社区分类')
 }
-/** Finds the button that publishes the post: the text appears several times on the page. */
 async function findPublishButton() {
   await see('社区分类')
-  return [...document.querySelectorAll('footer button')].find(
-    button => button.textContent!.trim() === '发布',
-  )!
+  return findButton(document, '发布')
 }
 
 it('reports one missing field of a new post after the other: pictures, text and category', async () => {
@@ -150,7 +150,8 @@ it('publishes a refused post when the member tries again', async () => {
   refuseOnce('sow_community/content', '内容含有广告')
   await tap(publishButton)
   await see('内容含有广告')
-  await vi.waitFor(() => expect(document.querySelector('footer .van-button--loading')).toBeNull())
+  const isBusy = () => publishButton.classList.contains('van-button--loading')
+  await vi.waitUntil(() => !isBusy())
   expect(community.posts).toHaveLength(postsBefore)
 
   await tap(publishButton)
@@ -187,26 +188,29 @@ it('publishes no post if the member leaves the page while the cover is loading',
   const releaseCover = await coverRequested
   await openTab(memberTab)
   releaseCover()
+  // The post would have been sent by now.
   await sleep(50)
   expect(community.posts).toHaveLength(postsBefore)
 })
 
-it('publishes a post without the size of its cover if the cover does not load within 10 seconds', async () => {
+it('publishes a post after 10 seconds even if its cover has not loaded by then', async () => {
+  const { length: postsBefore } = community.posts
   const publishButton = await draftPost()
   const coverRequested = delayCover()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
   await tap(publishButton)
   await coverRequested
-  vi.advanceTimersByTime(10000)
+  vi.advanceTimersByTime(10_000)
   await waitForPage(`${area}/index`)
+  expect(community.posts).toHaveLength(postsBefore + 1)
 })
 
 it('ignores a drag that starts in the gap between two pictures', async () => {
   await openApp(createPage)
   await addTwoPictures()
   const pictureGrid = document.querySelector('[aria-label=查看第1张]')!.closest('.flex')!
-  // A drag would change the class.
+  // During a drag, the grid has other classes.
   const { className: classBefore } = pictureGrid
   pictureGrid.dispatchEvent(new PointerEvent('pointerdown'))
   // The simulated browser does not derive `pageX` from `clientX`.
@@ -259,7 +263,7 @@ it('publishes no video without a cover', async () => {
   await openApp(`${createPage}?content_id=${findOwnPost(videoPost).content_id}`)
   await see('点击预览视频')
   await waitUntilGone('添加照片')
-  const deleteCover = [...document.querySelectorAll('[aria-label=删除]')].at(-1)!
+  const [_deleteVideo, deleteCover] = document.querySelectorAll('[aria-label=删除]')
   await tap(deleteCover)
   await see('添加封面')
   await tap('发布')
@@ -382,14 +386,15 @@ it('deletes a comment with its replies, and cancels a reply that the member is w
 
   const startReplyToReply = () => tap('很好喝')
   await startReplyToReply()
-  const firstReply = document.querySelector('article article')!
-  const deleteComment = firstReply.previousElementSibling!.querySelector('button:nth-of-type(2)')!
-  await tap(deleteComment)
+  const comment = document.querySelector('article article')!.parentElement!.closest('article')!
+  // The buttons of the comment come before those of its replies.
+  const deleteCommentButton = findButton(comment, '删除')
+  await tap(deleteCommentButton)
   await see('确定删除该评论吗')
   await tap('确定')
   await waitUntilGone('颜色很正')
   await see(`评论(${commentsBefore})`)
-  // The field is for a new comment again.
+  // The reply is cancelled: the field is for a new comment again.
   await vi.waitFor(() => expect(commentField()).not.toBeNull())
 })
 
@@ -399,18 +404,15 @@ it('ignores a second tap on the delete button of a reply until the reply has dis
   await type(replyPlaceholder, '很好喝')
   await tap('发送')
   await see('很好喝')
-  const reply = document.querySelector('article article')!
-  const deleteButton = [...reply.querySelectorAll('button')].find(
-    ({ textContent }) => textContent.trim() === '删除',
-  )!
-  await tap(deleteButton)
+  const deleteReplyButton = findButton(document.querySelector('article article')!, '删除')
+  await tap(deleteReplyButton)
   const releaseComments = delayRequest('sow_community/comment?')
   await tap('确定')
 
   // The server has deleted the reply, but the app still displays it until the comments reload.
   await vi.waitFor(() => expect(newestComment().comment_content).toBe('颜色很正'))
   await sleep(50)
-  await tap(deleteButton)
+  await tap(deleteReplyButton)
   expect(document.body.textContent).not.toContain('确定删除')
 
   releaseComments()
@@ -484,6 +486,7 @@ it('looks up a comment that got no response, scrolls to it and clears the field'
 it("does not mistake another member's comment with the same text for the unconfirmed one", async () => {
   const post = findOrdinaryPost()
   await sendCommentWithoutResponse(post)
+  // Now the only comment with this text is by the author of the post.
   newestComment().member_id = post.member_id
   const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
   await tap('去查看')
@@ -498,6 +501,7 @@ it('does not mistake an older comment that was still loading for the unconfirmed
   addOlderCommentWithSameText(post)
   const releaseOlderComments = delayRequest('sow_community/comment?')
   await sendCommentWithoutResponse(post)
+  // Now the only comment with this text is the older one.
   discardNewComment()
   releaseOlderComments()
   await tap('去查看')
@@ -520,49 +524,52 @@ it('does not mistake an older comment from the next page for the unconfirmed one
   releaseComment()
   await see('结果尚未确认')
 
+  // Now the only comment with this text is the older one.
   discardNewComment()
   await tap('去查看')
   await waitUntilGone('发送')
   await expectUnconfirmedComment()
 })
 
-/**
- * Opens a post, and expands all replies to its first comment: the first one, which is always shown,
- * and 23 more in pages of 20.
- */
-async function expandReplies(post: Post) {
+/** Replies to the first comment on an ordinary post. The first reply is always shown. */
+const replyCount = 24
+/** Opens a post, and returns the card of its first comment, which contains the shown replies. */
+async function openThread(post: Post) {
   await openApp(detail(post))
   const thread = (await see('展开23条回复')).closest('article')!
   const waitForReplies = (count: number) =>
     vi.waitFor(() => expect(thread.querySelectorAll('article')).toHaveLength(count))
   await waitForReplies(1)
-  await tap('展开23条回复')
-  await waitForReplies(1 + 20)
-  await tap('展开更多')
-  await waitForReplies(1 + 23)
-  await waitUntilGone('展开更多')
   return { thread, waitForReplies }
 }
 
 it('expands replies page by page without duplicates, and collapses them again', async () => {
-  const { thread, waitForReplies } = await expandReplies(findOrdinaryPost())
-  const collapseButton = [...thread.querySelectorAll('button')].find(
-    button => button.textContent!.trim() === '收起',
-  )!
-  await tap(collapseButton)
+  const repliesPerPage = 20
+  const { thread, waitForReplies } = await openThread(findOrdinaryPost())
+  await tap('展开23条回复')
+  await waitForReplies(1 + repliesPerPage)
+  await tap('展开更多')
+  await waitForReplies(replyCount)
+  await waitUntilGone('展开更多')
+  await tap(findButton(thread, '收起'))
   await waitForReplies(1)
 })
 
 it('keeps replies expanded when the thread reloads because one of them was deleted elsewhere', async () => {
   const post = findOrdinaryPost()
-  const { thread, waitForReplies } = await expandReplies(post)
-  const [, ...replies] = commentsOf(post.content_id)
-  comments.list.splice(comments.list.indexOf(replies[23]), 1)
-  const deletedReply = [...thread.querySelectorAll('article')].at(-1)!
-  const likeButton = deletedReply.querySelector('[aria-label*=赞]')!
-  await tap(likeButton)
+  const { thread, waitForReplies } = await openThread(post)
+  await tap('展开23条回复')
+  await tap('展开更多')
+  await waitForReplies(replyCount)
+
+  const [_firstComment, ...replies] = commentsOf(post.content_id)
+  const deletedReply = replies[replyCount - 1]
+  comments.list.splice(comments.list.indexOf(deletedReply), 1)
+  // The server refuses a like for the deleted reply, so the comments reload.
+  const deletedReplyCard = [...thread.querySelectorAll('article')].at(-1)!
+  await tap(deletedReplyCard.querySelector('[aria-label*=赞]')!)
   await see('评论不存在')
-  await waitForReplies(23)
+  await waitForReplies(replyCount - 1)
 })
 
 it.each([
@@ -608,7 +615,7 @@ async function mountComments(
     .mount(document.querySelector('#app')!.appendChild(document.createElement('div'))) as any
 }
 
-/** Loads a post and its first two comments: a comment, and a reply to it on this level. */
+/** Loads a post. Returns it with its first comment, and a reply to this comment. */
 async function loadThread({ replyLevel }: { replyLevel: number }) {
   const { content_id } = findOrdinaryPost()
   const [comment, reply] = comments.list.filter(other => other.content_id === content_id)
@@ -650,7 +657,8 @@ it('comment sheet: reports the new number of comments after a reply', async () =
 })
 
 it('comment sheet: sends the recipient and the level only with a reply to a reply', async () => {
-  const { comment, reply } = await openSheet({ replyLevel: 3 })
+  const replyLevel = 3
+  const { comment, reply } = await openSheet({ replyLevel })
   expect(await replyTo(comment)).toEqual({
     parent_comment_id: comment.comment_id,
     reply_member_id: 0,
@@ -659,12 +667,12 @@ it('comment sheet: sends the recipient and the level only with a reply to a repl
   expect(await replyTo(reply)).toEqual({
     parent_comment_id: comment.comment_id,
     reply_member_id: reply.member_id,
-    level: 3,
+    level: replyLevel,
   })
 })
 
 it('comment panel: sends the recipient with every reply, and level 1 with a reply to a reply', async () => {
-  // The post is loaded by a running app.
+  // The post can only be loaded while an app is running.
   await openApp(`${area}/scan_result`)
   const { loadedPost, comment, reply } = await loadThread({ replyLevel: 3 })
   await mountComments('comment-scrollview', { post: loadedPost })
@@ -715,8 +723,11 @@ it('comment panel: updates the number of comments of the post after a reply and 
 
 // ---- sharing and selling ----
 
-/** The end of a shared link with the demo member's invitation code. */
-const linkWithOwnCode = /image\/detail\?content_id=\d+&inviteCode=LX1001$/
+const ownCode = 'LX1001'
+/** Matches a shared link to a post with the demo member's invitation code. */
+const linkWithOwnCode = new RegExp(`image/detail\\?content_id=\\d+&inviteCode=${ownCode}$`)
+/** Long enough to compile a page that no earlier test has opened. */
+const pageLoadTimeout = 12_000
 
 it('counts a share when the member opens the share sheet of a post', async () => {
   const post = findOrdinaryPost()
@@ -736,6 +747,7 @@ it('counts no share if the member leaves the post before the share sheet has ope
   await tap('转发')
   await openTab(memberTab)
   releaseProfile()
+  // The share would have been counted by now.
   await sleep(50)
   expect(post.shares).toBe(sharesBefore)
 })
@@ -771,10 +783,7 @@ it.each([
     place: 'the follow feed',
     getPath: () => `${area}/index?is_follow=1`,
     findShareButton: () =>
-      vi.waitFor(
-        () => document.querySelector('article [aria-label^=分享]') ?? Promise.reject('no post'),
-        12000,
-      ),
+      vi.waitUntil(() => document.querySelector('article [aria-label^=分享]'), pageLoadTimeout),
   },
 ])(
   "shares a post from $place to Moments with its title and the sharing member's invitation code",
@@ -787,8 +796,7 @@ it.each([
     await vi.waitFor(() => expect(share).toHaveBeenCalled())
     const [sharedContent] = share.mock.lastCall!
     expect(sharedContent.href).toMatch(linkWithOwnCode)
-    const titleWithoutPost = '分享'
-    expect(sharedContent.title).not.toBe(titleWithoutPost)
+    expect(community.posts.map(post => post.content_title)).toContain(sharedContent.title)
   },
 )
 
@@ -811,6 +819,7 @@ it('shares a post without the invitation code if the code does not load within 1
   await tap('分享到朋友圈')
   vi.advanceTimersByTime(10_000)
   await vi.waitFor(() => expect(share).toHaveBeenCalled())
+  expect(share.mock.lastCall![0].href).not.toContain(ownCode)
 })
 
 it('asks a visitor who opens a shared link to sign in, but not a member', async () => {
@@ -818,9 +827,9 @@ it('asks a visitor who opens a shared link to sign in, but not a member', async 
   await openApp(sharedLink, { signedIn: false })
   await see('授权登录')
 
-  // The dialog opens one second after the page.
   await openApp(sharedLink)
   await see('评论(')
+  // The dialog would open one second after the page.
   await sleep(1100)
   await waitUntilGone('授权登录')
 })
