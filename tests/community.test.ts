@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { authorOf, community, isFollowed, likesOf, type Post } from '../sandbox/state/community'
 import {
+  currentPage,
   goBack,
   waitForPage,
   openApp,
@@ -44,7 +45,7 @@ const findInCard = (cardText: string, selector: string) =>
         .find(card => card.textContent!.includes(cardText))
         ?.querySelector(selector) ?? Promise.reject(new Error(`${selector} of ${cardText}`)),
   )
-/** The button that likes a post or follows a member. */
+/** Selector of the button that likes a post or follows a member. */
 const toggleButton = '[aria-pressed]'
 
 it('shows the names of the feeds, even if the member changed to another tab before the page was loaded', async () => {
@@ -52,8 +53,11 @@ it('shows the names of the feeds, even if the member changed to another tab befo
   const communityOpened = openTab(home)
   await openTab('/addon/shop/pages/member/index')
   await communityOpened
+
+  // The page loads in the background. This takes long if it has to be compiled first.
+  const pageLoadTimeout = 12_000
   const findHeader = () => document.querySelector(`[data-page="${home.slice(1)}"] header`)
-  await vi.waitUntil(findHeader, 12000)
+  await vi.waitUntil(findHeader, pageLoadTimeout)
   await openTab(home)
   await see('关注 发现 精选')
 })
@@ -97,7 +101,7 @@ it('removes a new like again if the server refuses it', async () => {
 })
 
 it('opens a tapped video at once, and appends further videos when they have loaded', async () => {
-  const [, tappedVideo, nextVideo] = community.posts.filter(
+  const [_newestVideo, tappedVideo, nextVideo] = community.posts.filter(
     ({ content_type, status }) => content_type === videoType && status === published,
   )
   await openApp(home)
@@ -111,13 +115,13 @@ it('opens a tapped video at once, and appends further videos when they have load
   await see(nextVideo.content_title)
 })
 
-it('shows the feed that a link in the app names, even if the other feed is open', async () => {
+it('opens the follow feed from a shared link in the app, even if the other feed is open', async () => {
   community.follows = []
   await openApp(home)
   await see(newestPost().content_title)
   const { openPage, toPagePath } = await import('@/utils/navigation')
-  const linkWithInviter = `${followFeed}&mid=5`
-  await openPage({ url: toPagePath(linkWithInviter) })
+  const sharedLink = `${followFeed}&mid=5`
+  await openPage({ url: toPagePath(sharedLink) })
   const onlyInFollowFeed = '为你推荐'
   await see(onlyInFollowFeed)
 })
@@ -169,12 +173,13 @@ it('follows a recommended member, but not if the server refuses', async () => {
   expect(isFollowed(demoMemberId, recommended.id)).toBe(true)
 })
 
-it('shows the posts of newly followed members when the feed is opened again, and reloads it only once', async () => {
+it('reloads the follow feed once after the member has followed others, when it is opened again', async () => {
   community.follows = []
   await openApp(followFeed)
   await see('为你推荐')
-  // The feed is empty, so it has no end marker.
-  await waitUntilGone('我是有底线的')
+  const endText = '我是有底线的'
+  // An empty feed has no end text.
+  await waitUntilGone(endText)
 
   const feedRequests = recordRequests('is_follow=1')
   const newlyFollowed = [2002, 2003]
@@ -184,16 +189,18 @@ it('shows the posts of newly followed members when the feed is opened again, and
     await vi.waitFor(() => expect(isFollowed(demoMemberId, authorId)).toBe(true))
     await see('关注成功')
   }
+  // Posts must not move while the member is still selecting others to follow.
   expect(feedRequests).toEqual([])
 
+  const titlesOfNewPosts = newlyFollowed.map(
+    authorId =>
+      findPost(post => post.member_id === authorId && post.status === published).content_title,
+  )
   async function reopenFeed() {
     await tap('发现')
     await see('全部')
     await tap('关注')
-    for (const authorId of newlyFollowed)
-      await see(
-        findPost(post => post.member_id === authorId && post.status === published).content_title,
-      )
+    for (const title of titlesOfNewPosts) await see(title)
   }
   await reopenFeed()
   await reopenFeed()
@@ -271,20 +278,15 @@ it('offers no deletion of posts that the member only likes', async () => {
 const otherMemberId = 2003
 const otherProfile = `${area}/member?member_id=${otherMemberId}`
 
-it("updates the follower count of another member's profile when the member follows them", async () => {
-  const countFollowers = () =>
-    community.follows.filter(({ follow_member_id }) => follow_member_id === otherMemberId).length
-  community.follows = community.follows.filter(
-    ({ member_id, follow_member_id }) =>
-      member_id !== demoMemberId || follow_member_id !== otherMemberId,
-  )
+it("updates the follower count of another member's profile, and a video below it, when the member follows them", async () => {
+  const earlierFanId = 1002
+  community.follows = [{ member_id: earlierFanId, follow_member_id: otherMemberId }]
   await openApp(otherProfile)
-  const followersBefore = countFollowers()
-  await see(`${followersBefore}粉丝`)
+  await see('1粉丝')
   const followButton = document.querySelector(`section ${toggleButton}`)!
   await tap(followButton)
-  await see(`${followersBefore + 1}粉丝`)
-  // A video on the page below reads the change from the storage.
+  await see('2粉丝')
+  // The page of the video reads the change from the storage.
   expect(getLocalItem('featuredVideosItem')).toEqual({ is_follow: true })
 })
 
@@ -303,14 +305,16 @@ it('reports a profile that does not exist, and opens the community instead', asy
   await waitForPage(home)
 })
 
-it('stays on a profile if the server refuses to load it again when the member returns', async () => {
+it('stays on a profile without a message if the server refuses to reload it after a return', async () => {
   const refusal = '系统繁忙'
   await openApp(otherProfile)
   await see('星球号')
   refuseOnce('sow_community/member?', refusal)
   returnToApp()
+  // The refusal has arrived by now.
   await sleep(100)
   expect(document.body.textContent).not.toContain(refusal)
+  expect(currentPage()).toBe(otherProfile)
 })
 
 const listOfFollowed = `${area}/follow?status=follow&member_id=${demoMemberId}`
@@ -356,7 +360,7 @@ it('finds posts by title once the member taps the search button', async () => {
   await openApp(`${area}/search`)
   await see(newestPost().content_title)
   await type('请输入关键字', '戚风')
-  // The next page of posts is not filtered yet.
+  // Before the button is tapped, the next page of the list still has all posts.
   await scrollToEnd()
   await see(laterPost().content_title)
   await tapByLabel('搜索')
@@ -370,7 +374,7 @@ it('shows the name of a topic, and the number of its posts', async () => {
   await see(`${postsOfTopic(1).length}篇`)
 })
 
-it('finds another topic by its name, and asks for one if the field is empty', async () => {
+it('finds another topic by its name, and asks for one if the field is blank', async () => {
   await openApp(`${area}/topic_list?topic_id=1&topic_name=下午茶`)
   await see('欢迎加入下午茶讨论')
   await type('请输入话题名称', ' ')

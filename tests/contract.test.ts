@@ -37,44 +37,51 @@ const checkResponse = (reply: unknown, httpStatus?: number) =>
   createReplyCheck(contract)('GET', '/api/shop/order/7?from=list', reply, httpStatus)
 
 const valid = { order_no: 'A1', status: 1 }
-it.each<[rule: string, reply: unknown, differences: string[]]>([
-  ['numbers may be text, and text a number', { data: { order_no: 7, status: '1' } }, []],
-  ['optional fields may be null, and others added', { data: { ...valid, remark: null, x: 1 } }, []],
-  ['an empty record may be a list', { data: { ...valid, phones: [] } }, []],
-  ['a refusal has no data', { code: 0, data: null }, []],
-  ['a success has data', { data: null }, ['data: null instead of record']],
-  ['required fields must exist', { data: { status: 2 } }, ['data.order_no is missing']],
+
+it.each<[content: string, reply: object]>([
+  ['numbers as text, and text as a number', { data: { order_no: 7, status: '1' } }],
+  ['null in an optional field, and an unknown field', { data: { ...valid, remark: null, x: 1 } }],
+  ['an empty list instead of an empty record', { data: { ...valid, phones: [] } }],
+  ['a refusal without data', { code: 0, data: null }],
+])('accepts %s', (_, reply) => {
+  expect(checkResponse({ code: '1', ...reply })).toEqual([])
+})
+
+it.each<[difference: string, data: object | null, messages: string[]]>([
+  ['a success without data', null, ['data: null instead of record']],
+  ['a missing required field', { status: 2 }, ['data.order_no is missing']],
   [
-    'a value has another type',
-    { data: { ...valid, status: {}, store: [1] } },
+    'values of another type',
+    { ...valid, status: {}, store: [1] },
     ['data.status: record instead of 1 or 2', 'data.store: list instead of record or text'],
   ],
   [
-    'long order numbers must be text',
-    { data: { ...valid, order_no: 2 ** 80 } },
+    'a long order number that is no text, and thus loses digits',
+    { ...valid, order_no: 2 ** 80 },
     ['data.order_no: number instead of text'],
   ],
   [
-    'rows of a list with the same difference count once',
-    { data: { ...valid, goods: [{ num: 'many' }, { num: 'few' }, { num: 3 }] } },
+    'the same difference in several rows of a list only once',
+    { ...valid, goods: [{ num: 'many' }, { num: 'few' }, { num: 3 }] },
     ['data.goods[].num: text instead of number'],
   ],
   [
-    'the most similar alternative counts',
-    { data: { ...valid, store: { id: 4 } } },
+    'only the differences from the most similar of several allowed types',
+    { ...valid, store: { id: 4 } },
     ['data.store.name is missing'],
   ],
   [
-    'keys that are data are not shown',
-    { data: { ...valid, phones: { 13800138000: {} } } },
+    'a wrong value without its key, which may be personal data',
+    { ...valid, phones: { 13800138000: {} } },
     ['data.phones.{key}: record instead of number'],
   ],
-])('compares a reply with the contract: %s', (_, reply, differences) => {
-  const found = checkResponse({ code: '1', ...(reply as object) })
-  expect(found).toEqual(differences.map(difference => `GET /api/shop/order/{id}: ${difference}`))
+])('reports %s', (_, data, messages) => {
+  expect(checkResponse({ code: '1', data })).toEqual(
+    messages.map(message => `GET /api/shop/order/{id}: ${message}`),
+  )
 })
 
-it.each<[response: string, httpStatus: number, reply: unknown, difference?: string]>([
+it.each<[response: string, httpStatus: number, reply: unknown, message: string]>([
   ['a missing endpoint', 404, { code: 404, msg: 'Not found' }, 'HTTP 404'],
   ['a crash', 500, { code: 500, msg: 'Error' }, 'HTTP 500'],
   ['a page instead of JSON', 200, undefined, 'no JSON record'],
@@ -85,14 +92,15 @@ it.each<[response: string, httpStatus: number, reply: unknown, difference?: stri
     'code 200 with data; success has code 1',
   ],
   ['another code without data', 200, { code: 200, data: [] }, 'code 200; success has code 1'],
-  ['a refusal of a missing record', 404, { code: 0, msg: '订单不存在' }],
+])('reports %s', (_, httpStatus, reply, message) => {
+  expect(checkResponse(reply, httpStatus)).toEqual([`GET /api/shop/order/{id}: ${message}`])
+})
+
+it.each<[response: string, httpStatus: number, reply: unknown]>([
+  ['a refusal because of a missing record', 404, { code: 0, msg: '订单不存在' }],
   ['an unchanged reply without a body', 304, undefined],
   ['a refusal with a status of its own', 400, { code: 0, msg: '密码错误', data: [] }],
   ['a refusal with details', 200, { code: 422, data: { mobile: '请输入手机号' } }],
-])(
-  'reports a failure, but no refusal or unchanged reply: %s',
-  (_, httpStatus, reply, difference) => {
-    const found = checkResponse(reply, httpStatus)
-    expect(found).toEqual(difference ? [`GET /api/shop/order/{id}: ${difference}`] : [])
-  },
-)
+])('accepts %s', (_, httpStatus, reply) => {
+  expect(checkResponse(reply, httpStatus)).toEqual([])
+})
