@@ -26,10 +26,9 @@ const oneDay = 24 * 60 * 60_000
 const dentalChannel = 27
 const storedPatients = () => personsOf(demoMember(), dentalChannel)
 
-/** Sets the phone's position. Without coordinates, the member refuses to share it. */
-const setPosition = (coords?: { longitude: number; latitude: number }) =>
-  stubPosition((onSuccess, onFailure) => (coords ? onSuccess({ coords }) : onFailure({ code: 1 })))
 const hangzhou = { longitude: 120.13, latitude: 30.275 }
+const sharePosition = () => stubPosition(onSuccess => onSuccess({ coords: hangzhou }))
+const refusePosition = () => stubPosition((_onSuccess, onFailure) => onFailure({ code: 1 }))
 
 const savedPatient = '岚小栖 138****8000'
 /** Opens the booking page of a clinic, and the list of saved patients above it. */
@@ -58,7 +57,7 @@ async function typePatient({ phone }: { phone: string }) {
 }
 
 it('finds a clinic by its name', async () => {
-  setPosition(hangzhou)
+  sharePosition()
   await openApp(`${pages}/teethClean/index`)
   await see('据您0.0km')
   const openSearch = () => tap('请输入门店名称')
@@ -72,7 +71,7 @@ it('finds a clinic by its name', async () => {
 })
 
 it('selects the new 今天 if the booking page stays open overnight', async () => {
-  // The days of appointments are those in China.
+  // It is still the previous day in New York, but appointments follow the days in China.
   travelToNewYork()
   await openApp(clinicPage)
   await see('今天')
@@ -113,20 +112,23 @@ it('reports incomplete data and an invalid phone number of a new patient', async
 })
 
 it('books an appointment on a selected day for a new patient, whose data are not in the address bar', async () => {
-  // The days of appointments are those in China.
+  // It is still the previous day in New York, but appointments follow the days in China.
   travelToNewYork()
   await openPatients()
   await tap('新增')
   await typePatient({ phone: '13900001111' })
   await tap('确认')
-  await see('3301** ******** *01X')
+  const maskedIdNumber = '3301** ******** *01X'
+  await see(maskedIdNumber)
   await tap('手机号：139****1111')
 
   await tap('舒适喷砂洁牙')
   await tap('后天')
   await tap('立即预约')
   await waitForPage(`${pages}/createOrder/index`)
-  expect(currentPage()).not.toMatch(/13900001111|19900708/)
+  const [phoneNumber, birthdayInIdNumber] = ['13900001111', '19900708']
+  expect(currentPage()).not.toContain(phoneNumber)
+  expect(currentPage()).not.toContain(birthdayInIdNumber)
   await see('合计：¥159.90')
   await tap('立即支付')
   await payFromBalance()
@@ -140,7 +142,7 @@ it('books an appointment on a selected day for a new patient, whose data are not
 
 it('creates an order even if the server refuses the list of earlier orders', async () => {
   await openOrderForm()
-  // The server may do this if there are none.
+  // Some services refuse the list if the member has no orders yet.
   refuseOnce('/cps/order_list', '暂无订单')
   await tap('立即支付')
   await waitForPage('/addon/pay/pages/checkstand/checkstand')
@@ -148,32 +150,30 @@ it('creates an order even if the server refuses the list of earlier orders', asy
 })
 
 it.each([
-  {
-    rule: "with the distance from the phone's position",
-    position: hangzhou,
-    distanceOrButton: '据您16',
-  },
-  { rule: 'even if the position is unknown', position: undefined, distanceOrButton: '预订' },
+  { position: 'known', preparePhone: sharePosition, distances: ['166.9km', '167.8km', '168.5km'] },
+  { position: 'unknown', preparePhone: refusePosition, distances: [] },
 ])(
-  'lists the clinics near a selected place, $rule, also on the search page',
-  async ({ position, distanceOrButton }) => {
-    const shanghai = '121.475,31.232'
-    setPosition(position)
+  "lists the clinics near a selected place, also on the search page, if the phone's position is $position",
+  async ({ preparePhone, distances }) => {
+    const [shanghai, clinicInShanghai] = ['121.475,31.232', '人民广场店']
+    const clinicInHangzhou = '龙井山庄店'
+    preparePhone()
     await openApp(`${pages}/teethClean/index?location=${shanghai}`)
-    await see('人民广场店')
-    await see(distanceOrButton)
-    await waitUntilGone('龙井山庄店')
+    await see(clinicInShanghai)
+    await waitUntilGone(clinicInHangzhou)
+    expect(document.body.textContent.match(/[\d.]+km/g) ?? []).toEqual(distances)
+
     await tap('请输入门店名称')
     await waitForPage(`${pages}/search/index`)
-    await see('人民广场店')
+    await see(clinicInShanghai)
   },
 )
 
 it('reports a missing position, and finds it on the next attempt', async () => {
-  setPosition(undefined)
+  refusePosition()
   await openApp(`${pages}/teethClean/index`)
   for (const text of ['无法获取当前位置', '未定位']) await see(text)
-  setPosition(hangzhou)
+  sharePosition()
   await tap('重试')
   await see('龙井山庄店')
 })
@@ -241,7 +241,7 @@ it('removes a deleted patient from the booking page, but only once the server ha
 })
 
 it('creates no second order after a lost response, a return from the checkstand or a reload', async () => {
-  // The days of appointments are those in China.
+  // It is still the previous day in New York, but appointments follow the days in China.
   travelToNewYork()
   await openOrderForm()
   const orderForm = currentPage()
