@@ -20,9 +20,11 @@ import {
 } from './app'
 
 const area = '/addon/cjszr/pages'
+const avatarList = `${area}/assets/index`
+const voiceList = `${area}/assets/index?id=3`
 const demoMemberId = 1001
 
-/** What the simulated file picker and recorder return next. */
+/** The next results of the simulated file picker and recorder. */
 const phone = vi.hoisted(() => ({
   pickedFile: undefined as File | undefined,
   videoSeconds: 20 as number | Promise<number>,
@@ -126,7 +128,7 @@ it.each([
   await waitForUpload('good.mp4')
 })
 
-it('lets the member accept an agreement without a name before selecting a video', async () => {
+it('asks for the agreement before a video is selected, even if the server sends no name for it', async () => {
   site.replies['GET /cjszr/voice_model_list'] = { avatar_protocol_name: '' }
   await openAvatarForm()
   provideVideo('me.mp4')
@@ -148,6 +150,7 @@ it('cancels the upload of a video when the member leaves the page, without a mes
   await goBack()
   await tap('离开')
   await vi.waitFor(() => expect(cancelRequest).toHaveBeenCalled())
+  // A message would have appeared by now.
   await sleep(50)
   expect(document.body.textContent).not.toContain('请求失败')
 })
@@ -156,13 +159,14 @@ it('does not upload a video if the member leaves the page while the phone reads 
   await openAvatarForm()
   await acceptAvatarAgreement()
   provideVideo('me.mp4')
-  let finishReading = (_seconds: number) => {}
+  let finishReading!: (seconds: number) => void
   phone.videoSeconds = new Promise(resolve => (finishReading = resolve))
   const sendFile = vi.spyOn(XMLHttpRequest.prototype, 'send')
   await tapByLabel('上传视频')
   await see('上传中...')
   await goBack()
   finishReading(20)
+  // The upload would have started by now.
   await sleep(50)
   expect(sendFile).not.toHaveBeenCalled()
 })
@@ -239,8 +243,9 @@ it('selects a new avatar for the next video once it is finished', async () => {
 // ---- voices ----
 
 it('offers to clone a voice if the member has none of the selected model', async () => {
-  digitalHumans.voices = digitalHumans.voices.filter(({ model }) => model !== 'Pro')
-  await openApp(`${area}/assets/index?id=3`)
+  const fastModel = 'Pro'
+  digitalHumans.voices = digitalHumans.voices.filter(({ model }) => model !== fastModel)
+  await openApp(voiceList)
   await tap('极速版')
   await see('您还没有极速版声音资产')
   await tap('去克隆声音')
@@ -252,13 +257,20 @@ async function openVoiceForm() {
   await tap('高仿真克隆')
   await waitForPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
 }
-/** Records a voice. The file may arrive later. */
+/** Starts and stops a recording, whose file may arrive later. */
 async function recordVoice(file: Promise<unknown>) {
   phone.recording = file
   await tapByLabel('开始录音')
   await tapByLabel('停止录音')
 }
 const recordingOf = (name: string) => ({ file: new File(['x'], name), url: `blob:${name}` })
+/** Fills in the form with the title 录音的声音 and a recording. Only the agreement is missing. */
+async function fillVoiceForm() {
+  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
+  await tap('完成')
+  await see('new.mp3')
+  await type('请输入声音克隆标题', '录音的声音')
+}
 
 it('ignores the file of a cancelled recording that arrives late', async () => {
   await openVoiceForm()
@@ -274,7 +286,7 @@ it('ignores the file of a cancelled recording that arrives late', async () => {
   await waitUntilGone('cancelled.mp3')
 })
 
-it('keeps a recording if its upload fails and if the member almost leaves the page', async () => {
+it('keeps a recording if its upload fails, and if the member decides to stay on the page', async () => {
   await openVoiceForm()
   await recordVoice(Promise.resolve(recordingOf('new.mp3')))
   refuseOnce('voice_upload', '网络繁忙')
@@ -283,6 +295,7 @@ it('keeps a recording if its upload fails and if the member almost leaves the pa
   await goBack()
   await tap('继续填写')
 
+  // The second attempt uploads the same recording.
   await tap('完成')
   await see('new.mp3')
   await goBack()
@@ -293,12 +306,10 @@ it('keeps a recording if its upload fails and if the member almost leaves the pa
 it('clones a voice from a recording after the agreement is accepted, and only once on a double tap', async () => {
   const { length: voicesBefore } = digitalHumans.voices
   await openVoiceForm()
-  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
-  await tap('完成')
-  await see('new.mp3')
-  await type('请输入声音克隆标题', '录音的声音')
+  await fillVoiceForm()
   await tap('开始克隆 30点/1次')
   await see('请先勾选协议')
+
   await tap('《声音克隆协议》')
   await tapTwice('同意并克隆')
   await see('提交成功，系统审核中...')
@@ -313,15 +324,12 @@ it('clones a voice from a recording after the agreement is accepted, and only on
   })
 })
 
-it('shows a new voice among the assets, although the member had selected another model there', async () => {
-  await openApp(`${area}/assets/index?id=3`)
+it('shows a new voice in the list of voices, even if the member had selected another model there', async () => {
+  await openApp(voiceList)
   await tap('极速版')
   await see('快速配音')
   await navigateTo(`${area}/clone/voice_submit?type=VPro&detuct=30`)
-  await recordVoice(Promise.resolve(recordingOf('new.mp3')))
-  await tap('完成')
-  await see('new.mp3')
-  await type('请输入声音克隆标题', '录音的声音')
+  await fillVoiceForm()
   await tap('《声音克隆协议》')
   await tap('同意并克隆')
   await see('提交成功，系统审核中...')
@@ -378,13 +386,13 @@ it.each([
     statuses: ['克隆中', '已完成', '待审核', '驳回理由: 背景噪音过大', '已失败'],
   },
 ])('shows the status of each $kind, or why it was rejected', async ({ tab, statuses }) => {
-  await openApp(`${area}/assets/index`)
+  await openApp(avatarList)
   await tap(tab)
   for (const status of statuses) await see(status)
 })
 
 it('lists no avatars on the tab for voices', async () => {
-  await openApp(`${area}/assets/index`)
+  await openApp(avatarList)
   await see('品牌主播')
   await tap('我的音色')
   await see('温柔女声')
@@ -393,7 +401,7 @@ it('lists no avatars on the tab for voices', async () => {
 
 it('deletes only the selected avatar', async () => {
   const avatarsBefore = [...digitalHumans.avatars]
-  await openApp(`${area}/assets/index`)
+  await openApp(avatarList)
   await tapByLabel('更多：带货达人')
   await tap('删除')
   await see('是否删除该视频？')
@@ -405,7 +413,7 @@ it('deletes only the selected avatar', async () => {
 
 it('deletes only the selected voice', async () => {
   const voicesBefore = [...digitalHumans.voices]
-  await openApp(`${area}/assets/index?id=3`)
+  await openApp(voiceList)
   await tap('精品版')
   await see('英文旁白')
   await tap('删除')
@@ -415,7 +423,7 @@ it('deletes only the selected voice', async () => {
 })
 
 it('reloads the voices when the member taps the selected model again', async () => {
-  await openApp(`${area}/assets/index?id=3`)
+  await openApp(voiceList)
   await tap('精品版')
   await see('英文旁白')
   await waitUntilGone('已失败')
@@ -427,20 +435,20 @@ it('reloads the voices when the member taps the selected model again', async () 
 
 it('offers no avatars of a model that is turned off', async () => {
   digitalHumans.settings.avatar_model_pro = 0
-  await openApp(`${area}/assets/index`)
+  await openApp(avatarList)
   await see('带货达人')
   await waitUntilGone('商业版Pro')
 })
 
 it('shows that the market for avatars and voices has not opened yet', async () => {
-  await openApp(`${area}/assets/index`)
+  await openApp(avatarList)
   await tap('资产市场')
   await see('正在加班加点研发中')
 })
 
 it('loads the models again when the member taps the error', async () => {
   refuseOnce('voice_model_list', '服务繁忙')
-  await openApp(`${area}/assets/index`)
+  await openApp(avatarList)
   await tap('型号加载失败')
   await see('商业版Pro')
 })
@@ -457,7 +465,7 @@ it('loads the points and their explanation again when the member taps the errors
   await see('点数说明：')
 })
 
-it('adds bought points once WeChat has received the payment, even on a double tap', async () => {
+it('adds bought points after a payment by WeChat, and only once on a double tap', async () => {
   const pointsInPackage = 600
   const pointsAfter = digitalHumans.points[demoMemberId] + pointsInPackage
   await openApp(`${area}/member/index`)
