@@ -21,10 +21,13 @@ import {
 } from './app'
 
 const eventForm = '/app/pages/index/diy_form?id=102'
-/** A page below the form, to go back to. */
+/** The member's record of the event form, and the next one that the sandbox creates. */
+const [storedRecordId, nextRecordId] = [701, 703]
+const resultOf = (recordId: number) => `/app/pages/index/diy_form_result?record_id=${recordId}`
+/** The page from which a form is opened, and to which its back button returns. */
 const entrance = '/app/pages/about_us/index'
 const signInPage = '/app/pages/auth/verification'
-/** Fills in the required fields of the form. */
+/** Fills in the required fields of the event form. */
 async function fillEventForm(name: string) {
   await type('请输入姓名', name)
   await type('请输入手机号码', '13800138000')
@@ -51,7 +54,7 @@ it('submits a form only once its missing and invalid fields are corrected', asyn
   await type('请输入监护人身份证号', '330106196503041523')
   await tap('下午场')
   await tap('提交报名')
-  await waitForPage('/app/pages/index/diy_form_result?record_id=703')
+  await waitForPage(resultOf(nextRecordId))
   expect(formRecords.list).toHaveLength(recordsBefore + 1)
 })
 
@@ -79,7 +82,7 @@ it('shows the entered data after the submission, and the full ID number only on 
   pickFileOnce('作品.png')
   await tap('请上传图片')
   await vi.waitFor(() => expect(document.querySelector('img[alt="作品.png"]')).toBeTruthy())
-  // The date picker suggests a first and a last day.
+  // Accept the first and the last day that the date picker suggests.
   await tap('请选择可到场日期')
   await tap('下一步')
   await tap('确认')
@@ -87,18 +90,20 @@ it('shows the entered data after the submission, and the full ID number only on 
   await tap('提交报名')
 
   await tap('查看填写详情')
+  const recordPage = '[data-page$=diy_form_detail]'
   await see(name)
   await see('手作、现场音乐')
-  expect(document.querySelector('[data-page$=diy_form_detail] img[alt="作品.png"]')).toBeTruthy()
+  expect(document.querySelector(`${recordPage} img[alt="作品.png"]`)).toBeTruthy()
+
   await waitUntilGone(idNumber)
   const showIdNumber = () => tap('查看')
   await showIdNumber()
   await see(`仅限本人和管理员能查看完整号码：${idNumber}`)
 })
 
-/** Opens the member's record of the event form, and waits until the form shows it. */
+/** Opens the event form with the member's record, and waits until the record has loaded. */
 async function openStoredRecord() {
-  await navigateTo('/app/pages/index/diy_form?form_record_id=701')
+  await navigateTo(`/app/pages/index/diy_form?form_record_id=${storedRecordId}`)
   await vi.waitFor(() => expect(fieldValue('请输入姓名')).toBe('岚小栖'))
   expect(fieldValue('请输入监护人身份证号')).toBe('330106199001011248')
 }
@@ -109,10 +114,10 @@ it('updates a stored record instead of adding one', async () => {
   await openStoredRecord()
   await type('请输入姓名', '岚大栖')
   await tap('提交报名')
-  await waitForPage('/app/pages/index/diy_form_result?record_id=701')
+  await waitForPage(resultOf(storedRecordId))
   expect(formRecords.list).toHaveLength(recordsBefore)
   const [nameField] = formRecords.list[0].recordsFieldList
-  expect(nameField.field_value).toBe('"岚大栖"')
+  expect(JSON.parse(nameField.field_value)).toBe('岚大栖')
   await tap('返回')
   await waitForPage(entrance)
 })
@@ -139,7 +144,7 @@ it.each([
   ['/addon/cjszr/pages/merge/voice', '配音文案'],
   ['/app/pages/member/account_edit?id=1', '请输入持卡人姓名'],
 ])('asks before leaving %s only if something was entered', async (form, fieldPlaceholder) => {
-  // The server may send null for an empty field. That is no change.
+  // The server may send null for an empty field. This must not count as a change.
   Object.assign(withdrawals.payoutAccounts[0], { bank_name: null })
   async function openForm() {
     await navigateTo(form)
@@ -198,7 +203,7 @@ it("keeps a visitor's input through the sign-in, but not in a newly opened form"
   await vi.waitFor(() => expect(fieldValue('请输入姓名')).toBe(''))
 })
 
-/** Enters a name into the form. Then the member's session expires, and the sign-in opens. */
+/** Enters a name into the event form, lets the session expire, and opens the sign-in. */
 async function enterNameUntilSessionExpires() {
   await openApp(eventForm)
   await type('请输入姓名', '张三')
@@ -220,7 +225,7 @@ async function returnFromSignIn() {
 it.each([
   { situation: 'in the same window', prepare() {} },
   {
-    // The windows share the stored page to return to, which the other one has used.
+    // The sign-in in the other window has removed the stored page to return to, which both share.
     situation: 'while another window is open',
     prepare: () => localStorage.removeItem('app:loginBack'),
   },
