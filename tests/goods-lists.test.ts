@@ -73,10 +73,12 @@ it('sorts the found goods by price, the highest first', async () => {
   )
 })
 
-it('opens the list without a search term if neither the member nor the shop has entered one', async () => {
-  listSettings.search = { default_word: '', search_words: [' ', '香薰'] }
+it('opens the list without a search term if the member enters none and the shop has no default one', async () => {
+  const suggestion = '香薰'
+  listSettings.search = { default_word: '', search_words: [suggestion] }
   await openApp(searchPage)
-  await see('香薰')
+  // Wait until the settings of the shop have loaded.
+  await see(suggestion)
   await submitSearch()
   await waitForPage('/addon/shop/pages/goods/list?goods_name=')
   expect(searchHistory()).toBeNull()
@@ -89,9 +91,11 @@ it('lists only goods that a coupon is valid for', async () => {
   await waitUntilGone('岚山高山云雾绿茶')
 })
 
+const [electronics, mattresses] = ['6', '511']
+
 it.each([
   {
-    layout: 'main categories and their goods',
+    layout: 'main categories and their goods, without subcategories',
     settings: { level: 1, template: 'style-1' },
     category: '',
     shown: ['女装', '法式碎花连衣裙'],
@@ -100,14 +104,14 @@ it.each([
   {
     layout: 'subcategories above the goods, with the mattresses of the link',
     settings: { level: 2, template: 'style-1' },
-    category: '511',
+    category: mattresses,
     shown: ['厨房', '床垫', '天然乳胶床垫'],
     hidden: ['香薰蜡烛'],
   },
   {
     layout: 'subcategories beside the goods, with the electronics of the link',
     settings: { level: 2, template: 'style-2' },
-    category: '6',
+    category: electronics,
     shown: ['影音', '无线降噪头戴耳机'],
     hidden: [],
   },
@@ -131,7 +135,9 @@ it.each([
 it('requests the goods of a category with the price type of the link', async () => {
   Object.assign(listSettings.category, { level: 2, template: 'style-2' })
   const requestsWithPriceType = recordRequests('price_type=supply_daihuo')
-  await openApp('/addon/shop/pages/goods/category?category_id=6&price_type=supply_daihuo')
+  await openApp(
+    `/addon/shop/pages/goods/category?category_id=${electronics}&price_type=supply_daihuo`,
+  )
   await see('无线降噪头戴耳机')
   expect(requestsWithPriceType).not.toEqual([])
 })
@@ -152,7 +158,7 @@ it('asks for a selection before favourites are removed', async () => {
   await see('请先选择收藏的商品')
 })
 
-it('removes the selected favourites, and ends their selection', async () => {
+it('removes the selected favourites, and clears the selection', async () => {
   const { length: favouritesBefore } = favourites.list
   await openApp('/addon/shop/pages/goods/collect')
   await tap('管理')
@@ -179,11 +185,10 @@ it('no longer lists a favourite that was removed on its goods page', async () =>
 
 const [latestDay, middleDay, firstDay] = ['2024-05-02', '2024-05-01', '2024-04-30']
 const latestGoods = 101
-const [historySize, loadedSize] = [13, 10]
-/**
- * Opens a browsing history of 1 item on the latest day, 11 on the middle day and 1 on the first day,
- * to select items. The app has loaded the first 10.
- */
+const middleDaySize = 11
+/** Number of all goods in the browsing history, and of those on the first page of the list. */
+const [historySize, firstPageSize] = [1 + middleDaySize + 1, 10]
+/** Opens a browsing history with 1, 11 and 1 goods on the three days, in the mode to select goods. */
 async function editBrowsingHistory() {
   const makeVisit = (goods_id: number, browse_time: string) => ({
     member_id: 1001,
@@ -192,7 +197,7 @@ async function editBrowsingHistory() {
   })
   browsingHistory.list = [
     makeVisit(latestGoods, `${latestDay} 10:00:00`),
-    ...Array.from({ length: 11 }, (_, index) =>
+    ...Array.from({ length: middleDaySize }, (_, index) =>
       makeVisit(102 + index, `${middleDay} 09:${59 - index}:00`),
     ),
     makeVisit(120, `${firstDay} 08:00:00`),
@@ -202,11 +207,12 @@ async function editBrowsingHistory() {
   await tap('管理')
 }
 
-it('selects only the loaded goods of the browsing history with 全选, and thus no day of which goods are missing', async () => {
+it('selects only the loaded goods of the browsing history with 全选, but no day whose goods load later', async () => {
   await editBrowsingHistory()
   await tap('全选')
-  // Two goods of the middle day and one of the first day are not loaded yet.
-  await see(`已选${loadedSize}件宝贝`)
+  await see(`已选${firstPageSize}件宝贝`)
+
+  // Load the other goods: two of the middle day, and one of the first day.
   await scrollToEnd()
   await see(firstDay)
   const isDaySelected = (day: string) => findByLabel(day).getAttribute('aria-checked')
@@ -222,9 +228,10 @@ it('lists each day of the browsing history once, and selects or deselects all it
   const dayHeadings = [...document.querySelectorAll('section.card h2')]
   expect(dayHeadings).toHaveLength([latestDay, middleDay, firstDay].length)
 
-  await tapByLabel(middleDay)
-  await see('已选11件宝贝')
-  await tapByLabel(middleDay)
+  const toggleMiddleDay = () => tapByLabel(middleDay)
+  await toggleMiddleDay()
+  await see(`已选${middleDaySize}件宝贝`)
+  await toggleMiddleDay()
   await waitUntilGone('已选')
 })
 
@@ -235,7 +242,7 @@ it('deletes the selected goods from the browsing history, and asks for a selecti
   await tapByLabel(latestDay)
   await see('已选1件宝贝')
   await tap('删除')
-  await see('共12条')
+  await see(`共${historySize - 1}条`)
   expect(browsingHistory.list.some(({ goods_id }) => goods_id === latestGoods)).toBe(false)
   await waitUntilGone('已选')
 })
@@ -244,20 +251,21 @@ it('clears only the loaded part of the browsing history', async () => {
   await editBrowsingHistory()
   await tapByLabel('选择商品')
   await tap('一键清空宝贝足迹')
-  await see(`共${historySize - loadedSize}条`)
+  await see(`共${historySize - firstPageSize}条`)
 })
 
 // ---- offers ----
 
-/** Seconds. */
+/** Periods in seconds. */
 const [oneMinute, oneHour, oneDay] = [60, 3600, 86_400]
-/** Returns a Unix time. */
-const secondsFromNow = (seconds: number) => Math.floor(Date.now() / 1000) + seconds
+/** Part of a minute. Without it, the displayed minute could end before the test has read it. */
+const spareSeconds = 30
 
 /** Sets when the newcomer offer of the demo member ends. Visitors have no such offer. */
 function endNewcomerOfferIn(seconds: number) {
   const visitor = 0
-  newcomers.ends = { [visitor]: 0, [demoMember().member_id]: secondsFromNow(seconds) }
+  const endTime = Math.floor(Date.now() / 1000) + seconds
+  newcomers.ends = { [visitor]: 0, [demoMember().member_id]: endTime }
 }
 
 const rankPage = '/addon/shop/pages/goods/rank'
@@ -310,13 +318,13 @@ function removeFirstFromResponses(field: string) {
 }
 
 it.each([
-  { page: '/addon/shop/pages/discount/list', part: 'goodsSku', nextRow: '便携蓝牙音箱' },
-  { page: '/addon/shop/pages/refund/list', part: 'order_goods', nextRow: '待买家退货' },
+  { page: '/addon/shop/pages/discount/list', field: 'goodsSku', nextRow: '便携蓝牙音箱' },
+  { page: '/addon/shop/pages/refund/list', field: 'order_goods', nextRow: '待买家退货' },
 ])(
-  'hides only the row whose $part is missing, and logs the error: $page',
-  async ({ page, part, nextRow }) => {
+  'hides only the row whose $field is missing, and logs the error: $page',
+  async ({ page, field, nextRow }) => {
     const logError = vi.spyOn(console, 'error').mockReturnValue()
-    removeFirstFromResponses(part)
+    removeFirstFromResponses(field)
     await openApp(page)
     await see(nextRow)
     expect(logError).toHaveBeenCalledOnce()
@@ -326,7 +334,7 @@ it.each([
 
 it('counts down to the end of a newcomer offer, and stops at zero', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  endNewcomerOfferIn(oneDay + 2 * oneHour + 3 * oneMinute + 4)
+  endNewcomerOfferIn(oneDay + 2 * oneHour + 3 * oneMinute + spareSeconds)
   await openApp('/addon/shop/pages/newcomer/list')
   await see('1天02时03分')
   vi.advanceTimersByTime(2 * oneDay * 1000)
@@ -368,13 +376,13 @@ async function openPageWith(block: object, { signedIn = true } = {}) {
 }
 
 it.each([
-  { style: 'style-1', hoursLeft: 51, shown: '距结束还有 51:04:' },
-  { style: 'style-2', hoursLeft: 51, shown: '倒计时 2天03时04分' },
-  { style: 'style-4', hoursLeft: -1, shown: '活动已结束' },
+  { style: 'style-1', remainingTime: 51 * oneHour + 4 * oneMinute, shown: '距结束还有 51:04:' },
+  { style: 'style-2', remainingTime: 51 * oneHour + 4 * oneMinute, shown: '倒计时 2天03时04分' },
+  { style: 'style-4', remainingTime: -oneHour, shown: '活动已结束' },
 ])(
-  'shows the remaining time in a newcomer block of $style, $hoursLeft hours before the end',
-  async ({ style, hoursLeft, shown }) => {
-    endNewcomerOfferIn(hoursLeft * oneHour + 4 * oneMinute + 30)
+  'shows the remaining time of the offer in a newcomer block of $style: $shown',
+  async ({ style, remainingTime, shown }) => {
+    endNewcomerOfferIn(remainingTime + spareSeconds)
     await openPageWith(makeNewcomerBlock(style))
     await see(newcomerPriceOfMilk)
     await see(shown)
@@ -403,7 +411,7 @@ it('shows a visitor no remaining time in a newcomer block', async () => {
 })
 
 it("shows the remaining time of a member's newcomer offer after the sign-in", async () => {
-  endNewcomerOfferIn(oneHour + 30)
+  endNewcomerOfferIn(oneHour + spareSeconds)
   await openPageWith({ componentName: 'ShopNewcomer' }, { signedIn: false })
   await see(newcomerPriceOfMilk)
   await openSignIn()
