@@ -3,10 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
 
-/**
- * The layers of the source, from the lowest to the highest. Files that start the app are above all
- * these layers.
- */
+/** The layers of the source, from the lowest to the highest. */
 const layers = [
   /^platform\b/,
   /^locale\b/,
@@ -15,7 +12,11 @@ const layers = [
   /^(app|addon\/[^/]+)\/(?!pages\/)/,
   /^(app|addon\/[^/]+)\/pages\//,
 ]
-const layerOf = (file: string) => layers.findIndex(folders => folders.test(file)) + 1 || Infinity
+/** Returns the number of a file's layer. Files that start the app are above all layers. */
+function layerOf(file: string) {
+  const index = layers.findIndex(folders => folders.test(file))
+  return index === -1 ? layers.length : index
+}
 const areaOf = (file: string) => /^(app|addon\/[^/]+)\//.exec(file)?.[1]
 /** Config tables may import from every layer, and every layer may import them. */
 const isConfigTable = (file: string) => file.startsWith('config/')
