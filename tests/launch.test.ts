@@ -3,6 +3,7 @@ import { dateInDays } from '../sandbox/basics'
 import { site } from '../sandbox/state/site'
 import {
   waitForPage,
+  waitUntilGone,
   openApp,
   see,
   tap,
@@ -23,28 +24,26 @@ async function openDeepLink(query: string) {
   handleDeepLink(`vexa://open?${query}`)
 }
 
+const ownPlanetId = '3'
+
+it("opens a deep link that contains another account's planet ID, and passes its parameters", async () => {
+  setLocalItem('auth_planet_id', ownPlanetId)
+  await openApp('/')
+  await openDeepLink('path=/app/pages/index/develop&planet_id=7&x=1%202')
+  await waitForPage('/app/pages/index/develop?planet_id=7&x=1 2')
+})
+
 it.each([
-  {
-    account: 'another account',
-    query: 'path=/app/pages/index/develop&planet_id=7&x=1%202',
-    openedPage: '/app/pages/index/develop?planet_id=7&x=1 2',
-  },
-  {
-    account: 'the same account',
-    query: 'path=/app/pages/index/develop&planet_id=3',
-    openedPage: homePage,
-  },
-  { account: 'no account', query: 'path=/app/pages/index/develop', openedPage: homePage },
-])(
-  'opens a deep link only if it contains the planet ID of another account: $account',
-  async ({ query, openedPage }) => {
-    setLocalItem('auth_planet_id', '3')
-    await openApp('/')
-    await openDeepLink(query)
-    await sleep(100)
-    await waitForPage(openedPage)
-  },
-)
+  { content: 'the same planet ID', parameter: `&planet_id=${ownPlanetId}` },
+  { content: 'no planet ID', parameter: '' },
+])('does not open a deep link that contains $content', async ({ parameter }) => {
+  setLocalItem('auth_planet_id', ownPlanetId)
+  await openApp('/')
+  await openDeepLink(`path=/app/pages/index/develop${parameter}`)
+  // The link would have opened by now.
+  await sleep(100)
+  await waitForPage(homePage)
+})
 
 const pagesBeforeEnd = [
   '/addon/shop/pages/member/index',
@@ -68,9 +67,12 @@ it('restores the open pages once if the phone has ended the app less than half a
   await reopenApp({ minutesLater: 29 })
   await see('退出登录')
   await expectRestoredPages()
+
+  // The next start opens the home page again.
   await openApp('/')
   await waitForPage(homePage)
 
+  // So does a start after more than half an hour.
   await reopenApp({ minutesLater: 31 })
   await waitForPage(homePage)
 })
@@ -117,12 +119,14 @@ it('stores the member who shared the opened link', async () => {
 })
 
 it("replaces the ID of the inviting member by the member's own in a shared link", async () => {
-  const ownId = 1001
+  const [invitingId, ownId] = [15, 1001]
+  const linkOf = (mid: number) => `/app/pages/index/develop?mid=${mid}&name=a%26b`
   setLocalItem('wap_member_id', ownId)
-  await openApp('/app/pages/index/develop?mid=15&name=a%26b')
-  await vi.waitFor(async () =>
-    expect(await sharedLink()).toMatch(/\/wap\/app\/pages\/index\/develop\?mid=1001&name=a%26b$/),
-  )
+  await openApp(linkOf(invitingId))
+  await vi.waitFor(async () => {
+    const { origin } = location
+    expect(await sharedLink()).toBe(`${origin}/wap${linkOf(ownId)}`)
+  })
 })
 
 it('passes the token of a link neither to shared links nor to the record of the visit', async () => {
@@ -134,28 +138,38 @@ it('passes the token of a link neither to shared links nor to the record of the 
   expect(JSON.stringify(requests)).not.toContain('SECRET')
 })
 
-it.each([
-  { memberSetting: '0', siteSettings: {}, isShown: false },
-  { memberSetting: '1', siteSettings: {}, isShown: true },
-  { memberSetting: '1', siteSettings: { is_reviewing: 1 }, isShown: false },
-  { memberSetting: '1', siteSettings: { is_pro_global: 0 }, isShown: false },
-])(
-  'shows the professional tabs only if the member and the server enable them: $memberSetting, $siteSettings',
-  async ({ memberSetting, siteSettings, isShown }) => {
-    Object.assign(site, siteSettings)
-    setLocalItem('pro_type', memberSetting)
-    await openApp('/')
-    await see('我的')
-    const timeToLoadSettings = 100
-    await sleep(timeToLoadSettings)
-    const professionalTab = 'AI助手'
-    await vi.waitFor(() =>
-      expect(document.body.textContent!.includes(professionalTab)).toBe(isShown),
-    )
-  },
-)
+const professionalTab = 'AI助手'
+const [professionalMode, normalMode] = ['1', '0']
 
-/** Stops the clock one minute before midnight in China. The test then moves it. */
+it('shows the professional tabs if the member has turned them on', async () => {
+  setLocalItem('pro_type', professionalMode)
+  await openApp('/')
+  await see(professionalTab)
+})
+
+it.each([
+  { reason: 'the member has turned them off', memberSetting: normalMode, siteSettings: {} },
+  {
+    reason: 'the shop has turned them off',
+    memberSetting: professionalMode,
+    siteSettings: { is_pro_global: 0 },
+  },
+  {
+    reason: 'this version of the app is still being reviewed',
+    memberSetting: professionalMode,
+    siteSettings: { is_reviewing: 1 },
+  },
+])('hides the professional tabs if $reason', async ({ memberSetting, siteSettings }) => {
+  Object.assign(site, siteSettings)
+  setLocalItem('pro_type', memberSetting)
+  await openApp('/')
+  await see('我的')
+  const timeToLoadSettings = 100
+  await sleep(timeToLoadSettings)
+  await waitUntilGone(professionalTab)
+})
+
+/** Stops the clock one minute before midnight in China. */
 function stopBeforeMidnight() {
   vi.useFakeTimers({
     toFake: ['Date', 'setInterval', 'clearInterval'],
@@ -191,12 +205,12 @@ it.each([
     content: 'the days of appointments',
     page: '/addon/teethClean/pages/details/index?stationCode=330106-1',
     getText() {
-      const [, month, day] = dateInDays(1).split('-')
+      const [_year, month, day] = dateInDays(1).split('-')
       return `今天${month}/${day}`
     },
   },
   {
-    content: 'the end of an offer',
+    content: 'the remaining time of an offer, which is 3 days by the clock of the phone',
     page: '/addon/shop/pages/newcomer/list',
     getText: () => '距结束还有：2天',
   },
