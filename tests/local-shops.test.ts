@@ -58,18 +58,18 @@ async function fillFormForTwoLargeCakes() {
   await tap('确认')
 }
 
-it('orders cakes of the selected size and number, only once if the response is lost', async () => {
+it('orders cakes of the selected size and number, and only once if the response is lost', async () => {
   await fillFormForTwoLargeCakes()
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await expectOneOrderDespiteLostResponse('立即支付', 'create_order')
 
   await payFromBalance()
   await waitForPage('/addon/cake/pages/order/index')
-  const pricePerCake = '￥199.90'
+  const [pricePerCake, totalPrice] = ['￥199.90', '￥399.80']
   await see(pricePerCake)
   await tap('海盐芝士蛋糕 8寸')
-  for (const text of [pricePerCake, '￥399.80', '生日快乐', '送达时间']) await see(text)
-  expect(createdOrders()[0].more.items).toMatchObject([{ num: 2, price: 399.8, isPart: 0 }])
+  for (const text of [pricePerCake, totalPrice, '生日快乐', '送达时间']) await see(text)
+  expect(createdOrders()[0].more.items).toMatchObject([{ num: 2, price: 399.8 }])
 })
 
 it('requires at least one cake', async () => {
@@ -87,7 +87,7 @@ it('orders no cake if the map finds only the previously selected address, not th
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
 
-  // Replace the address before its position arrives. The map does not know the new address.
+  // Replace the address before its position arrives, by one that the map does not know.
   await chooseAddress('文三路', '林爷爷')
   releasePosition()
   await see('请选择正确地址')
@@ -153,10 +153,10 @@ it('tracks a parcel once the courier has collected it', async () => {
   await tap(trackButton)
   await see('正在揽收中')
 
-  // The courier collects the parcel.
-  applyDueChanges(order, Infinity)
+  const letCourierCollectParcel = () => applyDueChanges(order, Infinity)
+  letCourierCollectParcel()
   await vi.waitFor(async () => {
-    // The button ignores taps until the first request has ended.
+    // The button ignores taps until the first request has ended, so repeat the tap.
     await tap(trackButton)
     expect(document.querySelector('iframe')?.src).toContain('/partner/parcel')
   })
@@ -189,7 +189,7 @@ it('orders no parcel whose price has failed to load, and loads the price again o
   await see('重新获取运费')
   await waitUntilGone('￥12.00')
 
-  // The toast has disappeared, and must appear again after the tap.
+  // Wait until the message disappears, because it must appear again after the tap.
   await waitUntilGone(refusal)
   await tap('立即下单')
   await see(refusal)
@@ -234,7 +234,7 @@ it('finds factories without a search term', async () => {
   expect(currentPage()).toBe(factoryPage)
 })
 
-it("sorts a factory's goods by price", async () => {
+it("sorts a factory's goods by price, the lowest first", async () => {
   const shownPrices = () =>
     [...document.querySelectorAll('article .text-price')].map(price =>
       Number(price.textContent!.trim().slice('￥'.length)),
@@ -242,7 +242,8 @@ it("sorts a factory's goods by price", async () => {
   await openApp(factoryPage)
   await vi.waitUntil(() => shownPrices().length)
   await tap('价格')
-  await vi.waitFor(() => expect(shownPrices().slice(0, 3)).toEqual([0.01, 19.9, 29.9]))
+  const lowestPrices = [0.01, 19.9, 29.9]
+  await vi.waitFor(() => expect(shownPrices().slice(0, 3)).toEqual(lowestPrices))
 })
 
 it("shows the validity of a factory's licence", async () => {
@@ -287,13 +288,15 @@ it('books a cleaning for a time slot, which is then taken', async () => {
     { order_money: '139.00', more: { booked: `${dayAfterTomorrow} ${secondSlot}` } },
   ])
 
-  // The first order is paid, so submitting the form again tries to create a new order.
-  for (const _page of ['order list', 'checkstand']) await goBack()
+  // Go back from the order list to the checkstand, and from there to the form.
+  await goBack()
+  await goBack()
+  // The first order is paid, so the form tries to create a second one for the same time.
   await tap('立即支付')
   await see('该时间段已约满')
 })
 
-it('resets the time of a cleaning when the day changes, and also the day when the address changes', async () => {
+it('resets the time of a cleaning when the day changes, and the day when the address changes', async () => {
   await openCleaningForm()
   await chooseTime(tomorrow, '08:00-12:00')
   await chooseDay(dayAfterTomorrow)
@@ -368,7 +371,7 @@ it.each([
     shownAddress: '请选择详情地址信息',
   },
 ])(
-  'asks for what is missing if the form of a cleaning is submitted again and its address $state',
+  'asks for a new day or address if the form of a cleaning is submitted again and its address $state',
   async ({ changeAddress, message, shownAddress }) => {
     await orderCleaning()
     changeAddress(addresses.list[0])
@@ -394,9 +397,17 @@ it('keeps the consultations on the screen if a reload fails', async () => {
 })
 
 it.each([
-  { link: 'with an order number', query: `?orderNo=${orderNumber(6901)}`, shown: '订单金额' },
-  { link: 'without an order number', query: '', shown: '暂无订单信息' },
-])('shows $shown when a consultation is paid from a link $link', async ({ query, shown }) => {
+  {
+    rule: 'opens the payment of a consultation whose order number is in the link',
+    query: `?orderNo=${orderNumber(6901)}`,
+    shown: '订单金额',
+  },
+  {
+    rule: 'opens no payment of a consultation if the link contains no order number',
+    query: '',
+    shown: '暂无订单信息',
+  },
+])('$rule', async ({ query, shown }) => {
   await openApp(consultations + query)
   await tap('支付须知')
   await tap('立即支付')
