@@ -53,7 +53,7 @@ it('informs members about their withdrawal even if they leave before its respons
   await waitForPage('/app/pages/member/cash_out_detail')
 })
 
-/** Sends a withdrawal. Neither it nor the list in which the app looks for it gets a response. */
+/** Sends a withdrawal that gets no response, and neither does the lookup of its outcome. */
 async function sendUnconfirmedWithdrawal(amount: string) {
   await openApp('/app/pages/member/apply_cash_out')
   await see('立即提现')
@@ -90,12 +90,14 @@ it('does not mistake a withdrawal to another account for one that got no respons
   const alipayAccount = '13800138000'
   await openApp(form)
   await see('立即提现')
+
+  // The first withdrawal does not reach the server.
   const reconnect = answerRequests(endpoints.cashOuts, () => Promise.reject(new TypeError()))
   await withdraw('10')
   await tap('知道了')
   reconnect()
 
-  // The member withdraws the same amount to another account.
+  // The second one has the same amount, but goes to another account.
   await tap(alipayAccount)
   await tap('立即提现')
   await tap('仍要提交')
@@ -109,8 +111,8 @@ it('does not mistake a withdrawal to another account for one that got no respons
 
 it('pays a merchant again only after a confirmation if the first payment got no response', async () => {
   const balanceBefore = Number(demoMember().balance)
-  const amountPaid = () => balanceBefore - Number(demoMember().balance)
-  /** Starts the app with the payment. */
+  const paidAmount = () => balanceBefore - Number(demoMember().balance)
+  /** Restarts the app on the page that pays this amount. */
   async function openPayment(money: string) {
     await openApp(
       `/addon/merchant/pages/zhifudingdan/zhifudingdan?money=${money}&merchantMemberId=30101`,
@@ -121,24 +123,24 @@ it('pays a merchant again only after a confirmation if the first payment got no 
   await openPayment('25')
   loseResponseOnce('create-order')
   await tap('确认支付')
-  const payeeDialog = '确定向'
-  await see(payeeDialog)
+  const questionAboutMerchant = '确定向'
+  await see(questionAboutMerchant)
   await tap('确认支付')
   await see('请先向商家确认是否到账')
-  // The payment may have succeeded, so no message may call it failed.
+  // The payment may have succeeded, so the app must not call it failed.
   await waitUntilGone('请求失败')
 
-  // After a restart of the app. The same amount in another form is the same payment.
+  // The app asks about the same payment, even after a restart and if the amount has decimals.
   await openPayment('25.00')
   await tap('确认支付')
   await tap('取消')
   await waitUntilGone('支付中')
-  expect(amountPaid()).toBe(25)
+  expect(paidAmount()).toBe(25)
 
   await tap('确认支付')
   await tap('仍要提交')
   await waitForPage('/addon/merchant/pages/result/result')
-  expect(amountPaid()).toBe(50)
+  expect(paidAmount()).toBe(25 + 25)
 })
 
 it('offers the list of works after a picture request without a response, but not after a refused one', async () => {
@@ -160,7 +162,7 @@ it('offers the list of works after a picture request without a response, but not
 it('finds a new address that got no response, and passes it to the checkout', async () => {
   const { length: addressesBefore } = addresses.list
   const checkoutPage = '/addon/shop/pages/order/payment'
-  // The checkout stores its goods, and where to return with the address.
+  // The checkout has stored its goods, and its own path, to which the address page returns.
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   setSessionItem('selectAddressCallback', { back: checkoutPage, delivery: 'express' })
   await openApp('/app/pages/member/address_edit?source=shop_order_payment')
@@ -232,7 +234,7 @@ it.each([
     submitButton: '付款',
     storedRecords: () => orders.list,
     async fillForm() {
-      // Without these accounts, the page opens its sign-in.
+      // Without these values, the page opens its sign-in.
       for (const account of ['saas_token', 'access_token', 'login_name', 'source'])
         setLocalItem(account, '1')
       await openApp('/addon/merchant/pages/fukuan/fukuan?Id=30101')
@@ -290,11 +292,16 @@ it.each([
   },
 )
 
-it('asks before an unconfirmed order is sent again, even if another page has created an order since', async () => {
+/** Submits an order of the shop that gets no response, so that it may exist or not. */
+async function submitUnconfirmedOrder() {
   await openShopCheckout()
   loseResponseOnce('order_create/create')
   await tap('提交订单')
   await tap('知道了')
+}
+
+it('asks before an unconfirmed order is sent again, even if another page has created an order since', async () => {
+  await submitUnconfirmedOrder()
 
   await openSupplyCheckout()
   await tap('提交订单')
@@ -305,7 +312,7 @@ it('asks before an unconfirmed order is sent again, even if another page has cre
   await see('仍要提交')
 })
 
-it('does not treat an order as unconfirmed that could not be sent offline', async () => {
+it('places an order without a question at the second attempt if the phone was offline at the first', async () => {
   const { length: ordersBefore } = orders.list
   await openShopCheckout()
   const goOnline = await goOffline()
@@ -317,11 +324,8 @@ it('does not treat an order as unconfirmed that could not be sent offline', asyn
   expect(orders.list).toHaveLength(ordersBefore + 1)
 })
 
-it('keeps an order unconfirmed if a second one cannot be sent or is refused', async () => {
-  await openShopCheckout()
-  loseResponseOnce('order_create/create')
-  await tap('提交订单')
-  await tap('知道了')
+it('asks again before an unconfirmed order is repeated if the previous attempt was offline or refused', async () => {
+  await submitUnconfirmedOrder()
 
   const goOnline = await goOffline()
   await tap('提交订单')
@@ -333,11 +337,12 @@ it('keeps an order unconfirmed if a second one cannot be sent or is refused', as
   refuseOnce('order_create/create', '优惠券不可用')
   await tap('仍要提交')
   await see('优惠券不可用')
+
   await tap('提交订单')
   await see('仍要提交')
 })
 
-it('treats an order without a response as unconfirmed, even if the phone wrongly reports that it is offline', async () => {
+it('warns that an order without a response may exist, even if the phone wrongly reports that it is offline', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   await openShopCheckout()
   loseResponseOnce('order_create/create')

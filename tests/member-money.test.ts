@@ -29,14 +29,15 @@ const commission = () => demoMember().commission
 /** Texts of the demo member's payout accounts. The bank card is the default. */
 const bankCard = '招商银行 尾号 6688'
 const otherAccount = '13800138000'
-/** The texts of each record on the page: kind, name, time and amount. */
-const records = () =>
+/** Returns the texts of each record on the page, such as its name and its amount. */
+const recordTexts = () =>
   [...document.querySelectorAll('.divide-y > div')].map(record =>
     [...record.querySelectorAll('*')]
       .filter(element => !element.children.length)
       .map(element => element.textContent!.trim())
       .filter(Boolean),
   )
+const refuseAccountList = () => void (site.refused = 'GET /member/cashout_account')
 const expectSelectedAccount = (account: string) =>
   vi.waitFor(() =>
     expect(document.querySelector('[aria-label=已选择]')?.parentElement?.textContent).toContain(
@@ -116,7 +117,7 @@ it('withdraws all commission, and pays it back when the withdrawal is cancelled'
   await tap('确定')
   await see('已取消')
   expect(commission()).toBe('356.80')
-  // The page of the commission lists the repayment.
+  // The repayment is listed on the page of the commission.
   await tapByLabel('返回')
   await see('提现取消返还')
 })
@@ -143,12 +144,12 @@ it('shows no fee for a withdrawal if the shop has not set one', async () => {
   await see('手续费为0%')
 })
 
-it('removes a deleted payout account from all pages, even if the server refuses to return an empty list', async () => {
+it('removes a deleted payout account from all pages, even if the server then refuses to return the list', async () => {
   await openApp(withdrawalForm)
   await tap('管理账户')
   await tap(bankCard)
   await waitForPage('/app/pages/member/account_edit?id=')
-  site.refused = 'GET /member/cashout_account'
+  refuseAccountList()
   await tap('删除')
   await tap('确定')
   await vi.waitFor(() => expect(currentPage()).toBe('/app/pages/member/account'))
@@ -163,18 +164,20 @@ async function openWithdrawalRecords() {
   await waitForPage('/app/pages/member/cash_out')
 }
 
-it('keeps the selected payout account while the server refuses to return the list for a moment', async () => {
+it('keeps the selected payout account if the server refuses to return the list for a moment', async () => {
   await openApp(withdrawalForm)
   await tap(otherAccount)
 
-  // Each return to the form reloads the list of accounts.
-  site.refused = 'GET /member/cashout_account'
-  await openWithdrawalRecords()
-  await goBack()
+  /** Leaves the form and returns to it, which reloads the list. */
+  async function reloadAccountList() {
+    await openWithdrawalRecords()
+    await goBack()
+  }
+  refuseAccountList()
+  await reloadAccountList()
   await waitUntilGone(bankCard)
   site.refused = ''
-  await openWithdrawalRecords()
-  await goBack()
+  await reloadAccountList()
   await see(bankCard)
   await expectSelectedAccount(otherAccount)
 })
@@ -225,40 +228,40 @@ it('shows the sum of the balance and the money that can be withdrawn', async () 
   await see('￥1008.50')
 })
 
-function addIncomeExpenseAndWithdrawal() {
+const income = { kind: '收', name: '记录1', time: '2024-05-03 10:00:00', amount: '+8.00' }
+const emptyExpense = { kind: '支', name: '记录2', time: '2024-05-02 10:00:00', amount: '0.00' }
+const withdrawal = { kind: '提', name: '记录3', time: '2024-05-01 10:00:00', amount: '-100.00' }
+/** Replaces the records of the balance with these three. */
+function storeBalanceRecords() {
   ledger.changes = [
-    ledgerEntry(1, 8, '2024-05-03 10:00:00'),
-    ledgerEntry(2, 0, '2024-05-02 10:00:00'),
-    ledgerEntry(3, -100, '2024-05-01 10:00:00', { purse: 'money' }),
+    ledgerEntry(1, 8, income.time),
+    ledgerEntry(2, 0, emptyExpense.time),
+    ledgerEntry(3, -100, withdrawal.time, { purse: 'money' }),
   ]
 }
+const balanceRecords = () =>
+  recordTexts().map(([kind, name, time, amount]) => ({ kind, name, time, amount }))
 
-it('lists income, expenses and withdrawals with their signs', async () => {
-  addIncomeExpenseAndWithdrawal()
+it('lists income with a plus, withdrawals with a minus, and an expense of 0 without a sign', async () => {
+  storeBalanceRecords()
   await openApp('/app/pages/member/balance')
-  await see('记录3')
-  expect(records()).toEqual([
-    ['收', '记录1', '2024-05-03 10:00:00', '+8.00'],
-    ['支', '记录2', '2024-05-02 10:00:00', '0.00'],
-    ['提', '记录3', '2024-05-01 10:00:00', '-100.00'],
-  ])
+  await see(withdrawal.name)
+  expect(balanceRecords()).toEqual([income, emptyExpense, withdrawal])
 })
 
 it('does not mark the end of a short list of records', async () => {
-  addIncomeExpenseAndWithdrawal()
+  storeBalanceRecords()
   await openApp('/app/pages/member/balance')
-  await see('记录3')
+  await see(withdrawal.name)
   await waitUntilGone('没有更多数据了')
 })
 
 it('filters records by income', async () => {
-  addIncomeExpenseAndWithdrawal()
+  storeBalanceRecords()
   await openApp('/app/pages/member/balance')
-  await see('记录3')
+  await see(withdrawal.name)
   await tap('收入')
-  await vi.waitFor(() =>
-    expect(records()).toEqual([['收', '记录1', '2024-05-03 10:00:00', '+8.00']]),
-  )
+  await vi.waitFor(() => expect(balanceRecords()).toEqual([income]))
 })
 
 it('filters records by the current day in China, even abroad and after midnight', async () => {
@@ -270,7 +273,7 @@ it('filters records by the current day in China, even abroad and after midnight'
   // The page stays open overnight.
   vi.setSystemTime(Date.now() + oneDay)
   ledger.changes.unshift(ledgerEntry(2, 3, `${dateInDays(0)} 07:00:00`))
-  // The picker starts with the current day, as the first and the last day.
+  // Accept the first and the last day that the picker suggests: both are the current day.
   await tap('日期')
   await tap('下一步')
   await tap('确认')
@@ -324,7 +327,7 @@ it.each([
   ledger.changes = [ledgerEntry(1, amount, '2024-06-01 08:00:00', { purse: 'gold_bean', note })]
   await openApp('/app/pages/member/gold_beans')
   await see(note)
-  expect(records()[0].at(-1)).toBe(shownAmount)
+  expect(recordTexts()[0].at(-1)).toBe(shownAmount)
 })
 
 it('leads from the member centre to the points and their tasks', async () => {
