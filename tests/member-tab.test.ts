@@ -48,7 +48,8 @@ it('shows the configured background picture', async () => {
 })
 
 it('counts the orders of a status up to 99', async () => {
-  const isUnpaid = ({ status, trade_type }: Order) => status === '1' && trade_type === 'shop'
+  const unpaid = '1'
+  const isUnpaid = ({ status, trade_type }: Order) => status === unpaid && trade_type === 'shop'
   const unpaidOrder = orders.list.find(isUnpaid)!
   for (let count = 0; count < 100; count++) orders.list.push({ ...unpaidOrder })
   await openMemberTab()
@@ -56,9 +57,10 @@ it('counts the orders of a status up to 99', async () => {
 })
 
 it('opens the orders of a status', async () => {
+  const shipped = 3
   await openMemberTab()
   await tap('待收货')
-  await waitForPage('/addon/shop/pages/order/list?status=3')
+  await waitForPage(`/addon/shop/pages/order/list?status=${shipped}`)
 })
 
 it('redirects a visitor to the sign-in, instead of asking for an invitation code', async () => {
@@ -119,6 +121,7 @@ it("does not ask a visitor for the former member's payment password", async () =
   const { useMemberStore } = await import('@/stores/member')
   useMemberStore().clearSession()
   releaseCheck()
+  // The dialog would have opened by now.
   await sleep(50)
   await waitUntilGone('首次使用，请设置6位支付密码')
 })
@@ -127,18 +130,24 @@ it('requires a valid invitation code before it opens the promotion page', async 
   await openMemberTab(memberWithoutInviter)
   await tap('全民推广')
   await see('绑定邀请码')
-  for (const { code, message } of [
-    { code: ' ', message: '请输入邀请码' },
-    { code: 'LX1002', message: '不能绑定自己' },
-    { code: 'LX1000', message: '邀请码已被使用' },
-    { code: 'LX1001', message: '绑定成功' },
-  ]) {
+  async function enterCode(code: string) {
     await type('请输入邀请码', code)
     await tap('确定')
+  }
+  for (const { invalidCode, message } of [
+    { invalidCode: ' ', message: '请输入邀请码' },
+    { invalidCode: 'LX1002', message: '不能绑定自己' },
+    { invalidCode: 'LX1000', message: '邀请码已被使用' },
+  ]) {
+    await enterCode(invalidCode)
     await see(message)
   }
+
+  const validCode = 'LX1001'
+  await enterCode(validCode)
+  await see('绑定成功')
   await waitForPage('/addon/shop/pages/recommend/recommend')
-  expect(memberByMobile(memberWithoutInviter)!.bind_code).toBe('LX1001')
+  expect(memberByMobile(memberWithoutInviter)!.bind_code).toBe(validCode)
 })
 
 it.each([
