@@ -188,7 +188,7 @@ it('publishes no post if the member leaves the page while the cover is loading',
   const releaseCover = await coverRequested
   await openTab(memberTab)
   releaseCover()
-  // The post would have been sent by now.
+  // Wait until the post would have been sent.
   await sleep(50)
   expect(community.posts).toHaveLength(postsBefore)
 })
@@ -219,22 +219,22 @@ it('ignores a drag that starts in the gap between two pictures', async () => {
   expect(pictureGrid.className).toBe(classBefore)
 })
 
+const shownPictures = () =>
+  [...document.querySelectorAll<HTMLImageElement>('[aria-label^=查看第] img')].map(({ src }) => src)
+/** Distance between neighbouring pictures, in pixels. */
+const tileDistance = 100
+
 it('swaps two pictures by a drag, which a second finger neither moves nor ends', async () => {
   await openApp(createPage)
   await addTwoPictures()
-  const shownPictures = () =>
-    [...document.querySelectorAll<HTMLImageElement>('[aria-label^=查看第] img')].map(
-      ({ src }) => src,
-    )
   const [first, second] = shownPictures()
   const firstTile = document.querySelector<HTMLElement>('[aria-label=查看第1张]')!.parentElement!
-  /** Distance between neighbouring pictures, in pixels. */
-  const tileDistance = 100
   const [firstFinger, secondFinger] = [1, 2]
   function touch(type: string, pointerId: number, pageX: number) {
     const event = new PointerEvent(type, { pointerId, bubbles: true })
     firstTile.dispatchEvent(Object.assign(event, { pageX, pageY: 0 }))
   }
+
   touch('pointerdown', firstFinger, 0)
   touch('pointermove', firstFinger, tileDistance)
 
@@ -531,7 +531,7 @@ it('does not mistake an older comment from the next page for the unconfirmed one
   await expectUnconfirmedComment()
 })
 
-/** Replies to the first comment on an ordinary post. The first reply is always shown. */
+/** Number of replies to the first comment on an ordinary post. One of them is always shown. */
 const replyCount = 24
 /** Opens a post, and returns the card of its first comment, which contains the shown replies. */
 async function openThread(post: Post) {
@@ -726,7 +726,7 @@ it('comment panel: updates the number of comments of the post after a reply and 
 const ownCode = 'LX1001'
 /** Matches a shared link to a post with the demo member's invitation code. */
 const linkWithOwnCode = new RegExp(`image/detail\\?content_id=\\d+&inviteCode=${ownCode}$`)
-/** Long enough to compile a page that no earlier test has opened. */
+/** Timeout that allows for compiling a page that no earlier test has opened. */
 const pageLoadTimeout = 12_000
 
 it('counts a share when the member opens the share sheet of a post', async () => {
@@ -747,7 +747,7 @@ it('counts no share if the member leaves the post before the share sheet has ope
   await tap('转发')
   await openTab(memberTab)
   releaseProfile()
-  // The share would have been counted by now.
+  // Wait until the share would have been counted.
   await sleep(50)
   expect(post.shares).toBe(sharesBefore)
 })
@@ -788,6 +788,7 @@ it.each([
 ])(
   "shares a post from $place to Moments with its title and the sharing member's invitation code",
   async ({ getPath, findShareButton }) => {
+    // Shared videos have other links.
     community.posts = community.posts.filter(post => post.content_type === picturePost)
     await openApp(getPath())
     const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()
@@ -829,7 +830,7 @@ it('asks a visitor who opens a shared link to sign in, but not a member', async 
 
   await openApp(sharedLink)
   await see('评论(')
-  // The dialog would open one second after the page.
+  // Wait until the dialog would have opened: one second after the page.
   await sleep(1100)
   await waitUntilGone('授权登录')
 })

@@ -140,9 +140,9 @@ it('reloads only the visible feed on a pull-down', async () => {
   expect(feedRequests.map(({ data }) => data.is_follow)).toEqual([feedOfAllPosts])
 })
 
-it('cuts a long post after 39 characters, or before an emoji that would be cut in half', async () => {
+it('cuts a long post before an emoji that the limit of 39 characters would cut in half', async () => {
   const textBeforeEmoji = '海'.repeat(38)
-  // Counts as two characters, the 39th and the 40th.
+  // The emoji counts as two characters, the 39th and the 40th.
   const emoji = '🌊'
   const followedPost = findPost(
     ({ member_id, status }) => isFollowed(demoMemberId, member_id) && status === published,
@@ -173,14 +173,17 @@ it('follows a recommended member, but not if the server refuses', async () => {
   expect(isFollowed(demoMemberId, recommended.id)).toBe(true)
 })
 
-it('reloads the follow feed once after the member has followed others, when it is opened again', async () => {
+it('shows no end text in an empty follow feed', async () => {
   community.follows = []
   await openApp(followFeed)
   await see('为你推荐')
-  const endText = '我是有底线的'
-  // An empty feed has no end text.
-  await waitUntilGone(endText)
+  await waitUntilGone('我是有底线的')
+})
 
+it('reloads the follow feed once, when it is opened again after the member has followed others', async () => {
+  community.follows = []
+  await openApp(followFeed)
+  await see('为你推荐')
   const feedRequests = recordRequests('is_follow=1')
   const newlyFollowed = [2002, 2003]
   for (const authorId of newlyFollowed) {
@@ -311,7 +314,7 @@ it('stays on a profile without a message if the server refuses to reload it afte
   await see('星球号')
   refuseOnce('sow_community/member?', refusal)
   returnToApp()
-  // The refusal has arrived by now.
+  // Wait until the refusal has arrived.
   await sleep(100)
   expect(document.body.textContent).not.toContain(refusal)
   expect(currentPage()).toBe(otherProfile)

@@ -150,7 +150,7 @@ it('cancels the upload of a video when the member leaves the page, without a mes
   await goBack()
   await tap('离开')
   await vi.waitFor(() => expect(cancelRequest).toHaveBeenCalled())
-  // A message would have appeared by now.
+  // Wait until a message would have appeared.
   await sleep(50)
   expect(document.body.textContent).not.toContain('请求失败')
 })
@@ -166,7 +166,7 @@ it('does not upload a video if the member leaves the page while the phone reads 
   await see('上传中...')
   await goBack()
   finishReading(20)
-  // The upload would have started by now.
+  // Wait until the upload would have started.
   await sleep(50)
   expect(sendFile).not.toHaveBeenCalled()
 })
@@ -232,7 +232,8 @@ it('hides the notice about an unfinished avatar once cloning has failed', async 
 
 it('selects a new avatar for the next video once it is finished', async () => {
   const avatar = await openVideoPageWithNewAvatar()
-  avatar.due = Date.now()
+  const finishCloning = () => (avatar.due = Date.now())
+  finishCloning()
   const reloadAvatars = () => tap('商业版Pro')
   await reloadAvatars()
   await vi.waitFor(async () =>

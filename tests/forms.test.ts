@@ -21,7 +21,7 @@ import {
 } from './app'
 
 const eventForm = '/app/pages/index/diy_form?id=102'
-/** The member's record of the event form, and the next one that the sandbox creates. */
+/** IDs of the record that the member has stored, and of the next new one. */
 const [storedRecordId, nextRecordId] = [701, 703]
 const resultOf = (recordId: number) => `/app/pages/index/diy_form_result?record_id=${recordId}`
 /** The page from which a form is opened, and to which its back button returns. */
@@ -225,7 +225,7 @@ async function returnFromSignIn() {
 it.each([
   { situation: 'in the same window', prepare() {} },
   {
-    // The sign-in in the other window has removed the stored page to return to, which both share.
+    // Both windows share the stored page to return to, which the other one has removed.
     situation: 'while another window is open',
     prepare: () => localStorage.removeItem('app:loginBack'),
   },

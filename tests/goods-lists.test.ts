@@ -258,7 +258,7 @@ it('clears only the loaded part of the browsing history', async () => {
 
 /** Periods in seconds. */
 const [oneMinute, oneHour, oneDay] = [60, 3600, 86_400]
-/** Part of a minute. Without it, the displayed minute could end before the test has read it. */
+/** Added to remaining times, so that the displayed minute does not end during the test. */
 const spareSeconds = 30
 
 /** Sets when the newcomer offer of the demo member ends. Visitors have no such offer. */

@@ -214,9 +214,12 @@ it('buys the remaining stock if the minimum per order is higher, also when the s
   goods.min_buy = 5
   sku.stock = 3
   await openGoods(tea.query)
+
+  // Open and close the sheet without buying anything.
   await tap('立即购买')
   await pressBackKey()
   await waitUntilGone('购买数量')
+
   await buySelection()
   await waitForPage(`${checkout}?sku_id=${tea.lightSku}&num=3`)
 })

@@ -40,7 +40,7 @@ it.each([
   setLocalItem('auth_planet_id', ownPlanetId)
   await openApp('/')
   await openDeepLink(`path=/app/pages/index/develop${parameter}`)
-  // The link would have opened by now.
+  // Wait until the link would have opened.
   await sleep(100)
   await waitForPage(homePage)
 })
@@ -72,7 +72,7 @@ it('restores the open pages once if the phone has ended the app less than half a
   await openApp('/')
   await waitForPage(homePage)
 
-  // So does a start after more than half an hour.
+  // After more than half an hour, no pages are restored.
   await reopenApp({ minutesLater: 31 })
   await waitForPage(homePage)
 })

@@ -96,7 +96,7 @@ it('orders no cake if the map finds only the previously selected address, not th
 
 const increaseWeight = () => tapByLabel('增加')
 const decreaseWeight = () => tapByLabel('减少')
-/** Fills in the order form for a parcel of 1 kg from 岚小栖 to 林爷爷, at 12.00. */
+/** Fills in the order form for a parcel of 1 kg from 岚小栖 to 林爷爷, which costs ￥12.00. */
 async function fillParcelForm(open = openApp) {
   await open('/addon/express_delivery/pages/place_order/index')
   await tap('立即下单')

@@ -53,7 +53,7 @@ it('informs members about their withdrawal even if they leave before its respons
   await waitForPage('/app/pages/member/cash_out_detail')
 })
 
-/** Sends a withdrawal that gets no response, and neither does the lookup of its outcome. */
+/** Sends a withdrawal. Its response is lost, and also that of the lookup that follows. */
 async function sendUnconfirmedWithdrawal(amount: string) {
   await openApp('/app/pages/member/apply_cash_out')
   await see('立即提现')
@@ -130,7 +130,7 @@ it('pays a merchant again only after a confirmation if the first payment got no 
   // The payment may have succeeded, so the app must not call it failed.
   await waitUntilGone('请求失败')
 
-  // The app asks about the same payment, even after a restart and if the amount has decimals.
+  // After a restart, the app recognises the payment, even if the amount is written differently.
   await openPayment('25.00')
   await tap('确认支付')
   await tap('取消')
@@ -292,7 +292,7 @@ it.each([
   },
 )
 
-/** Submits an order of the shop that gets no response, so that it may exist or not. */
+/** Submits a shop order whose response is lost. */
 async function submitUnconfirmedOrder() {
   await openShopCheckout()
   loseResponseOnce('order_create/create')

@@ -121,7 +121,7 @@ it("does not ask a visitor for the former member's payment password", async () =
   const { useMemberStore } = await import('@/stores/member')
   useMemberStore().clearSession()
   releaseCheck()
-  // The dialog would have opened by now.
+  // Wait until the dialog would have opened.
   await sleep(50)
   await waitUntilGone('首次使用，请设置6位支付密码')
 })
