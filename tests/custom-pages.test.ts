@@ -98,7 +98,7 @@ it('opens the page that the server configures instead of a home page, also on a 
   await waitForPage('/app/pages/index/develop')
 })
 
-it('stops if two pages are configured to replace each other', async () => {
+it('does not open pages endlessly if two of them are configured to replace each other', async () => {
   const { DIY_INDEX, DIY_SHOP_POINT_INDEX } = designs
   const restoreDesigns = () => Object.assign(designs, { DIY_INDEX, DIY_SHOP_POINT_INDEX })
   onTestFinished(() => void restoreDesigns())

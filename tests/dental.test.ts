@@ -252,10 +252,10 @@ it('creates no second order after a lost response, a return from the checkstand 
   expect(createdOrders()).toHaveLength(1)
 })
 
-it('creates no order for a day that has passed while the order form was open', async () => {
+it('creates no order for a day that has passed in China while the order form was open', async () => {
   travelToNewYork()
   await openOrderForm()
-  vi.setSystemTime(Date.now() + 2 * oneDay)
+  vi.setSystemTime(Date.now() + oneDay)
   await tap('立即支付')
   await see('预约日期已过')
   expect(createdOrders()).toEqual([])

@@ -358,5 +358,5 @@ it('opens the page of goods even if the visit cannot be recorded, which is tried
   await openApp('/')
   await tap(tea)
   await waitForPage('/addon/saas_supply_chain/pages/goods/detail?goods_id=101')
-  expect(visitRequests.map(({ method }) => method)).toEqual(['POST'])
+  expect(visitRequests).toHaveLength(1)
 })

@@ -195,6 +195,7 @@ it('refreshes the top page only once if the app returns from the background afte
   await see('立即签到')
   const checkInRequests = recordRequests('/member/sign?')
   vi.setSystemTime(Date.now() + oneMinute + dateCheckInterval)
+  // The return refreshes the page, so the next check of the date must not do it again.
   returnToApp()
   vi.advanceTimersByTime(dateCheckInterval)
   expect(checkInRequests).toHaveLength(1)

@@ -285,11 +285,14 @@ it('shows all records again after the selected date was removed', async () => {
   ledger.changes = [ledgerEntry(1, 8, '2024-05-03 10:00:00')]
   await openApp('/app/pages/member/balance')
   await see('记录1')
+
+  // Accept the current day, which the picker suggests. It has no records.
   await tap('日期')
   await tap('下一步')
   await tap('确认')
   await waitUntilGone('记录1')
   await waitUntilGone('选择日期')
+
   await tap('日期')
   await tap('清除日期')
   await see('记录1')

@@ -91,9 +91,11 @@ it('requires a member without a payment password to set one of six digits', asyn
   await pressBackKey()
   await tap('确定')
   await see('支付密码不能为空')
+
   await type('请输入支付密码', '123')
   await tap('确定')
   await see('支付密码必须是6位数字')
+
   await type('请输入支付密码', '246810')
   await tap('确定')
   await see('操作成功')
