@@ -188,7 +188,7 @@ const latestGoods = 101
 const middleDaySize = 11
 /** Number of all goods in the browsing history, and of those on the first page of the list. */
 const [historySize, firstPageSize] = [1 + middleDaySize + 1, 10]
-/** Opens a browsing history with 1, 11 and 1 goods on the three days, in the mode to select goods. */
+/** Opens a browsing history with 1, 11 and 1 goods on the three days, and starts selecting. */
 async function editBrowsingHistory() {
   const makeVisit = (goods_id: number, browse_time: string) => ({
     member_id: 1001,

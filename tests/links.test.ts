@@ -16,7 +16,7 @@ import {
   openPages,
 } from './app'
 
-/** The page on which a member pays a merchant. Links can open it with the account of their sender. */
+/** Page on which a member pays a merchant. Links can open it with the account of their sender. */
 const paymentPage = '/addon/merchant/pages/fukuan/fukuan?Id=30101'
 const otherPage = '/app/pages/member/balance'
 /** Question whether the page may open with the account of the link's sender. */
