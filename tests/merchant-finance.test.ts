@@ -5,6 +5,7 @@ import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers
 import {
   answerRequests,
   compileAppFirst,
+  createdOrders,
   currentPage,
   delayRequest,
   delayResponse,
@@ -35,11 +36,8 @@ const withdrawalPage = '/addon/merchant/pages/shenqingtikuan/shenqingtikuan'
 const withdrawalRecords = '/addon/merchant/pages/tikuanjilu/tikuanjilu'
 const businessesPage = '/addon/agency/pages/myAgency/index'
 const applicationForm = '/addon/merchantEnter/pages/enter/enter'
-/** Member IDs. */
-const newMember = 1250
-const agentUnderReview = 1251
-const provincialAgent = 1252
-const rejectedAgent = 1253
+/** IDs of members at different stages of their application as an agent. */
+const members = { new: 1250, underReview: 1251, provincialAgent: 1252, rejected: 1253 }
 
 compileAppFirst()
 
@@ -59,24 +57,25 @@ it('withdraws the money of the selected orders, and lists these orders in the wi
   // The server sends amounts as numbers or as text.
   Object.assign(first, { nickname: '甲', merchant_money: 0.1 })
   Object.assign(second, { nickname: '乙', merchant_money: '0.20' })
+  const sum = '0.30'
   await openApp(managementPage)
   await tapInOrder('财务订单', '微信支付', '申请提款')
   await waitForPage(`${withdrawalPage}?typeValue=${paymentTypes.wechat}`)
   await tapInOrder('甲', '乙')
-  await see('合计：¥0.30')
+  await see(`合计：¥${sum}`)
   await confirmWithdrawal()
   await waitForPage(withdrawalRecords)
-  expect(finance.withdrawals[0]).toMatchObject({ money: '0.30', order_ids: [first.id, second.id] })
-  await tap('0.30')
-  await see('￥0.30')
-  await see('甲')
-  await see('乙')
+  expect(finance.withdrawals[0]).toMatchObject({ money: sum, order_ids: [first.id, second.id] })
+
+  const newestRecord = sum
+  await tap(newestRecord)
+  for (const detail of [`￥${sum}`, '甲', '乙']) await see(detail)
 })
 
-it('shows the first payment type that the server offers, and withdraws its money', async () => {
-  const cardOrder = ordersPaidBy(paymentTypes.card)[0]
-  cardOrder.nickname = '甲'
-  replyOnce('draw/getPayType', { code: 1, data: [{ id_key: paymentTypes.card, name: '银行卡' }] })
+it('selects the first payment type if the server does not offer the default one, payment from the balance', async () => {
+  ordersPaidBy(paymentTypes.card)[0].nickname = '甲'
+  const onlyCards = [{ id_key: paymentTypes.card, name: '银行卡' }]
+  replyOnce('draw/getPayType', { code: 1, data: onlyCards })
   await openApp('/addon/merchant/pages/caiwudingdan/caiwudingdan')
   await see('甲')
   await tap('申请提款')
@@ -101,28 +100,33 @@ it('withdraws only those selected orders that have not been withdrawn on another
   await see('没有更多数据了...')
   await tapInOrder('全选', '提款记录')
   await see('已到账')
+
   // Most of the selected orders are withdrawn on another phone.
   finance.orders = finance.orders.slice(0, 3)
   const remainingOrders = ordersPaidBy(paymentTypes.balance)
-  const remainingMoney = remainingOrders.reduce((sum, order) => sum + +order.merchant_money, 0)
+  const amounts = remainingOrders.map(order => Number(order.merchant_money))
+  const remainingMoney = amounts.reduce((sum, amount) => sum + amount)
   await tapByLabel('返回')
   await see(`合计：¥${remainingMoney.toFixed(2)}`)
+
   await confirmWithdrawal()
   await waitForPage(withdrawalRecords)
   expect(finance.withdrawals[0].order_ids).toEqual(remainingOrders.map(({ id }) => id))
 })
 
-it('withdraws orders once and removes them, even if the response is lost', async () => {
-  const fewOrders = finance.orders.slice(0, 3)
-  finance.orders = fewOrders
+it('withdraws orders once and removes them from the list, even if the response is lost', async () => {
+  const ordersOnFirstPage = finance.orders.slice(0, 3)
+  finance.orders = ordersOnFirstPage
   const withdrawalsBefore = finance.withdrawals.length
   await openApp(`${withdrawalPage}?typeValue=${paymentTypes.balance}`)
   await tap('全选')
   loseResponseOnce('addDrawing')
   await confirmWithdrawal()
-  await tap('知道了')
+  const closeWarning = '知道了'
+  await tap(closeWarning)
   await waitUntilGone('即将提款：')
-  await see('暂无数据')
+  const emptyList = '暂无数据'
+  await see(emptyList)
   expect(finance.withdrawals).toHaveLength(withdrawalsBefore + 1)
 })
 
@@ -159,20 +163,24 @@ it('discards the invoice for a withdrawal when its dialog is closed', async () =
 })
 
 it.each([
-  { status: '待审核', id: 5, lines: [] },
-  { status: '已驳回', id: 4, lines: ['审核时间', '提款驳回原因'] },
-  { status: '审核通过', id: 3, lines: ['审核时间'] },
-  { status: '部分打款失败', id: 2, lines: ['原因：'] },
-  { status: '已到账', id: 1, lines: ['到款时间'] },
-])('shows only the details that apply to a withdrawal in status $status', async ({ id, lines }) => {
-  // Only a partly failed withdrawal shows the reasons why its orders failed.
-  for (const order of finance.orders) order.error_msg = '打款失败'
-  await openApp(`/addon/merchant/pages/tikuanxiangqing/tikuanxiangqing?id=${id}`)
-  await see('该提款流水记录')
-  const possibleLines = ['审核时间', '提款驳回原因', '原因：', '到款时间']
-  const pageText = document.body.textContent!
-  expect(possibleLines.filter(line => pageText.includes(line))).toEqual(lines)
-})
+  { status: '待审核', id: 5, details: [] },
+  { status: '已驳回', id: 4, details: ['审核时间', '提款驳回原因'] },
+  { status: '审核通过', id: 3, details: ['审核时间'] },
+  { status: '部分打款失败', id: 2, details: ['原因：'] },
+  { status: '已到账', id: 1, details: ['到款时间'] },
+])(
+  'shows only the details that apply to a withdrawal in status $status',
+  async ({ id, details }) => {
+    // The server sends a reason ("原因：") for each order, but only a partly failed withdrawal
+    // shows it.
+    for (const order of finance.orders) order.error_msg = '打款失败'
+    await openApp(`/addon/merchant/pages/tikuanxiangqing/tikuanxiangqing?id=${id}`)
+    await see('该提款流水记录')
+    const possibleDetails = ['审核时间', '提款驳回原因', '原因：', '到款时间']
+    const pageText = document.body.textContent!
+    expect(possibleDetails.filter(detail => pageText.includes(detail))).toEqual(details)
+  },
+)
 
 /** Opens the QR code for payments from the merchant's management page. */
 async function openPaymentCode(query = '') {
@@ -239,7 +247,8 @@ it.each([
     const releaseRequest = delayRequest(request)
     await openApp(page)
     await tap(button)
-    await sleep(100)
+    const timeToOpenPage = 100
+    await sleep(timeToOpenPage)
     expect(currentPage()).toBe(page)
 
     releaseRequest()
@@ -247,14 +256,16 @@ it.each([
   },
 )
 
-it('opens no store details if the data that decides which page to open fails to load', async () => {
+it('does not open the store details before it has loaded the data that decides which page shows them', async () => {
   const restoreServer = answerRequests('merchant/detail', async () => Response.error())
   await openApp(managementPage)
   await see('加载失败')
   await tap('门店详情')
-  await sleep(100)
+  const timeToOpenPage = 100
+  await sleep(timeToOpenPage)
   expect(currentPage()).toBe(managementPage)
 
+  // Another tap loads the data again.
   restoreServer()
   await tap('门店详情')
   await waitForPage('/addon/merchant/pages/merchant/merchant_enter/merchant_enter')
@@ -274,14 +285,12 @@ async function fillCardForm() {
   await tapInOrder('银行类型', '中国银行')
   await tapInOrder('开户行名称', '中国银行杭州市人民路支行')
 }
-const boundSupplyCard = () => settlementCardOf(demoMember(), 'supply')
 
 it('moves the focus to the first missing field of a settlement card', async () => {
   await openCardForm()
-  await tap('提交')
-  await see('请填写完整信息')
   await type('对公写公司名称', '岚小栖')
   await tap('提交')
+  await see('请填写完整信息')
   await vi.waitFor(() => expect(document.activeElement!.getAttribute('placeholder')).toBe('卡号'))
 })
 
@@ -291,29 +300,30 @@ it('clears the bank branch of a settlement card when another city is selected', 
   await waitUntilGone('中国银行杭州市人民路支行')
 })
 
-it('binds a settlement card for the business that requested it, but not again on another tap', async () => {
+it('binds a settlement card to the business in the link, and only once if the member taps again', async () => {
   await fillCardForm()
+  const requests = recordRequests('bindBankCard')
   await tap('提交')
   await see('绑定成功')
-  const card = boundSupplyCard()
   const [personalAccount, bankOfChina, noDistrict] = [2, '104', 0]
-  expect(card).toMatchObject({
+  expect(settlementCardOf(demoMember(), 'supply')).toMatchObject({
     is_public: personalAccount,
     bank_account: '6225880012345678',
     area_id: noDistrict,
     bank_type_code: bankOfChina,
   })
 
-  // The form stays on the screen for a moment.
+  // The form stays open for a moment after the success.
   await tap('提交')
   await see('**** 5678')
-  expect(boundSupplyCard()).toBe(card)
+  expect(requests).toHaveLength(1)
 })
 
-it('keeps the data of a settlement card after a cancelled return and after a refusal', async () => {
+it('keeps the data in the card form if the member stays on the page, and after a refusal', async () => {
   await fillCardForm()
   await goBack()
-  await tap('继续填写')
+  const stayOnPage = '继续填写'
+  await tap(stayOnPage)
 
   refuseOnce('bindBankCard', '户名与卡号不符')
   await tap('提交')
@@ -321,7 +331,7 @@ it('keeps the data of a settlement card after a cancelled return and after a ref
   const submitButton = (await see('提交')).closest('button')!
   await vi.waitFor(() => expect(submitButton.disabled).toBe(false))
 
-  // The form is still complete.
+  // Submitting the same form again succeeds, so nothing in it was lost.
   await tap('提交')
   await see('绑定成功')
 })
@@ -354,19 +364,19 @@ it('unbinds the settlement card of one business, but not that of another', async
 it.each([
   {
     applicant: 'a new member',
-    id: newMember,
+    id: members.new,
     business: '分销商',
     page: '/addon/shop/pages/recommend/recommend',
   },
   {
     applicant: 'a new member',
-    id: newMember,
+    id: members.new,
     business: '区域代理',
     page: `${applicationForm}?resultUrl=/addon/agency/pages/agencyTier/index&business_types=agent`,
   },
   {
     applicant: 'an agent',
-    id: provincialAgent,
+    id: members.provincialAgent,
     business: '供应商',
     page: `${applicationForm}?resultUrl=/addon/saas_supply_chain/pages/newEnter/newEnter&title=供应商&business_types=supply`,
   },
@@ -377,7 +387,7 @@ it.each([
 })
 
 it('does not let an agent apply as an agent again', async () => {
-  await openAppAs(provincialAgent, businessesPage)
+  await openAppAs(members.provincialAgent, businessesPage)
   await tapInOrder('申请入驻', '区域代理', '确认')
   await see('请勿重复申请')
   expect(currentPage()).toBe(businessesPage)
@@ -413,7 +423,7 @@ it('offers no agency for a province that already has an agent', async () => {
   expect(provinceWithAgent.disabled).toBe(true)
 })
 
-it('does not sell an agency if its signature has been cleared', async () => {
+it('does not sell an agency if the member has cleared their signature', async () => {
   await openAgreement()
   drawSignature()
   const clearSignature = '重写'
@@ -429,7 +439,7 @@ it('keeps the signature while the member uses another app', async () => {
   await see('提交订单')
 })
 
-it('opens the payment of an agency even if the list of orders always fails', async () => {
+it('opens the payment of an agency even if the orders of the member cannot be loaded', async () => {
   await openAgreement()
   drawSignature()
   answerRequests('shop/order?', async () => new Response('Internal Server Error', { status: 500 }))
@@ -445,24 +455,32 @@ it('does not apply for an agency if the member leaves while the signature is bei
   await tap('确定并支付')
   await goBack()
   releaseUpload()
-  await sleep(100)
+  const timeToApply = 100
+  await sleep(timeToApply)
   expect(applications).toEqual([])
 })
 
-it('sells an agency with a signed agreement, and leads to the existing order if it is signed again', async () => {
+it('leads to the unpaid order for an agency if the member signs the agreement again instead of paying', async () => {
   await openAgreement()
   const agreement = currentPage()
   drawSignature()
   await tapInOrder('确定并支付', '提交订单')
   await see('余额支付')
 
-  // The member signs again instead of paying.
   await openApp(agreement)
   await tap('同意，并签字')
   drawSignature()
   await tap('确定并支付')
   await waitForPage('/addon/saas_supply_chain/pages/payment/detail')
-  await tapInOrder('去支付', '余额支付', '确认支付')
+  await tap('去支付')
+  await see('余额支付')
+  expect(createdOrders()).toHaveLength(1)
+})
+
+it('sells an agency for the selected district, with a signed agreement', async () => {
+  await openAgreement()
+  drawSignature()
+  await tapInOrder('确定并支付', '提交订单', '余额支付', '确认支付')
   await type('请输入支付密码', '123456')
   await tap('确认')
   await waitForPage('/addon/saas_supply_chain/pages/payment/result')
@@ -474,7 +492,7 @@ it('sells an agency with a signed agreement, and leads to the existing order if 
 })
 
 it('revokes the application for an agency that is under review', async () => {
-  await openAppAs(agentUnderReview, businessesPage)
+  await openAppAs(members.underReview, businessesPage)
   await tapInOrder('市代理', '撤销')
   await confirmInDialog()
   await see('已撤销')
@@ -483,7 +501,7 @@ it('revokes the application for an agency that is under review', async () => {
   await see('已撤销')
 })
 
-it('passes on no city for a provincial agency, even if a city was selected before', async () => {
+it('discards the selected city if the member selects a provincial agency instead', async () => {
   await openApp('/addon/agency/pages/agencyTier/index')
   await tapInOrder('市代理', '浙江省', '确定', '杭州市', '确定')
   await see('同意，并签字')
@@ -501,7 +519,7 @@ it('passes on no city for a provincial agency, even if a city was selected befor
 })
 
 it('lets a rejected agent correct the application', async () => {
-  await openAppAs(rejectedAgent, businessesPage)
+  await openAppAs(members.rejected, businessesPage)
   await tap('未通过')
   await see('驳回原因')
   await tap('重新申请')
@@ -513,10 +531,11 @@ it('lets a rejected agent correct the application', async () => {
 
 it('offers the management of an agency only after its approval', async () => {
   const management = '代理佣金'
-  await openAppAs(provincialAgent, businessesPage)
+  await openAppAs(members.provincialAgent, businessesPage)
   await tap('省代理')
   await see(management)
-  await openAppAs(rejectedAgent, businessesPage)
+
+  await openAppAs(members.rejected, businessesPage)
   await tap('未通过')
   await see('驳回原因')
   await waitUntilGone(management)
