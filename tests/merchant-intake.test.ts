@@ -28,7 +28,7 @@ import {
   waitUntilGone,
 } from './app'
 
-// Every picture that the member picks is this one.
+// Simulate the phone's file picker: the member always picks the same picture.
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
   pickFiles: async () => [
@@ -43,7 +43,7 @@ const intakeReview = '/addon/merchantEnter/pages/examine/examine'
 const longForm = '/addon/merchant/pages/merchant/merchant_enter/merchant_enter'
 const shortForm = '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter'
 const review = '/addon/merchant/pages/merchant/merchant_examine/merchant_examine'
-/** The home page opens if the member goes back from the first page. */
+/** Opens when the member goes back from the first page of a visit. */
 const home = '/addon/shop/pages/goods/cart'
 
 /** Member IDs: a merchant without an application, and one for each stage of the review. */
@@ -73,13 +73,13 @@ it.each([
   { text: 20240131, date: '2024-01-31' },
   { text: '2019年6月8日', date: '2019-06-08' },
   { text: '2024-01-31T23:00:00Z', date: '2024-01-31' },
-  // "Indefinitely" is not a date.
+  // "Valid indefinitely" stays as it is.
   { text: '长期', date: '长期' },
 ])('reads the date $text of a certificate as $date', ({ text, date }) => {
   expect(toIsoDate(text)).toBe(date)
 })
 
-/** The rejected merchant's application, as the server has stored it. */
+/** The rejected merchant's application on the server. */
 const savedApplication = () => intakes.saved[merchants.rejected]!.record
 /** Changes the address in the open form of the rejected application, and submits it. */
 async function changeAddressAndSubmit() {
@@ -88,17 +88,21 @@ async function changeAddressAndSubmit() {
   await tap('提交')
 }
 
-it('submits an application across all tabs, with the data read from its certificates', async () => {
+it('submits an application with the input of all four tabs and the data read from its certificates', async () => {
   await openAppAs(merchants.new, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
+
+  // Business licence
   await addPictures('营业执照照片')
   const startDateOfLicence = '2019-06-18'
   await see(startDateOfLicence)
   await tapInOrder('营业执照注册省市区', '广东省', '东莞市')
 
+  // ID card of the owner
   await tap('法人证件')
   await addPictures('证件照片')
   await typeAll({ 法人证件职业: '店主', 联系人姓名: '小栖' })
 
+  // Bank account
   await tap('账户信息')
   await addPictures('开户许可证')
   await typeAll({ 基本存款账户: 'J001', 卡号: '62220000', 银行绑定手机号: '13800138200' })
@@ -107,6 +111,7 @@ it('submits an application across all tabs, with the data read from its certific
   const branch = branches.find(({ name }) => name === '招商银行杭州市人民路支行')!
   await tapInOrder('开户行名称', branch.name)
 
+  // Store
   await tapInOrder('商户信息', '公司类型', '个体工商户')
   await tapInOrder('行业名称', '确认')
   await tapInOrder('经营省市区', '浙江省', '杭州市', '西湖区')
@@ -118,7 +123,7 @@ it('submits an application across all tabs, with the data read from its certific
   })
   await addPictures('店铺门头照', '店铺内景', '店铺收银台')
 
-  // The last pictures are still being uploaded: the submission waits for them.
+  // The submission waits for the pictures that are still being uploaded.
   await tap('提交')
   await waitForPage(intakeReview)
   await see('请进入在线客服')
@@ -165,8 +170,10 @@ it('lets the member leave a submitted form without a confirmation', async () => 
   await waitForPage(intakeReview)
   const declineServiceChat = '取消'
   await tap(declineServiceChat)
+
+  const submittedForm = intake
   await goBack()
-  await waitForPage(intake)
+  await waitForPage(submittedForm)
   await goBack()
   await waitForPage(home)
 })
@@ -176,7 +183,7 @@ it.each([
   { button: 'the back key', leave: pressBackKey },
   { button: "the browser's back button", leave: async () => history.back() },
 ])('asks before $button leaves a form, but only if the form has changed', async ({ leave }) => {
-  // The field turns this stored number into text, which does not count as a change.
+  // The form converts this stored number to text. That must not count as a change.
   Object.assign(savedApplication(), { phone: 13800138202 })
   await openAppAs(merchants.rejected, intakeReview)
   await tap('修改资料')
@@ -188,21 +195,22 @@ it.each([
   await tap('商户信息')
   await type('经营详细地址', '新址')
   await leave()
-  await tap('继续填写')
+  const [stay, leaveAnyway] = ['继续填写', '离开']
+  await tap(stay)
   expect(input('经营详细地址').value).toBe('新址')
   await leave()
-  await tap('离开')
+  await tap(leaveAnyway)
   await waitForPage(intakeReview)
 })
 
-/** Opens the rejected application for a correction, after changing the stored data. */
+/** Opens the form that corrects the rejected application, after adding `storedData` to it. */
 async function openRejectedApplication(storedData = {}) {
   Object.assign(savedApplication(), storedData)
   await openAppAs(merchants.rejected, intakeReview)
   await see('门头照不清晰')
   await tap('修改资料')
 }
-/** Like `openRejectedApplication`. The tab with the account is locked, because it was approved. */
+/** Like `openRejectedApplication`, with a locked account tab: its data is already approved. */
 function openFormWithLockedAccount(storedData = {}) {
   const approved = '2'
   return openRejectedApplication({ bank_status: approved, ...storedData })
@@ -211,18 +219,20 @@ function openFormWithLockedAccount(storedData = {}) {
 it('opens no picker and accepts no text in a locked tab', async () => {
   await openFormWithLockedAccount()
   await tapInOrder('账户信息', '银行类型')
-  // By now, an open picker would list the banks.
-  await sleep(300)
-  await waitUntilGone('招商银行')
+  const timeToOpenPicker = 300
+  await sleep(timeToOpenPicker)
+  const firstBank = '招商银行'
+  await waitUntilGone(firstBank)
   expect(input('卡号').disabled).toBe(true)
 })
 
-it('submits a rejected application again, even if data is missing in its locked tabs', async () => {
+it('submits a rejected application again with the data of its locked tabs, even if some is missing', async () => {
   const missingData = { business_code: '', legal_work: '' }
-  await openFormWithLockedAccount({ ...missingData, bank_card: '62220000' })
+  const lockedData = { bank_card: '62220000' }
+  await openFormWithLockedAccount({ ...missingData, ...lockedData })
   await changeAddressAndSubmit()
   await vi.waitFor(() =>
-    expect(savedApplication()).toMatchObject({ address: '新址', bank_card: '62220000' }),
+    expect(savedApplication()).toMatchObject({ address: '新址', ...lockedData }),
   )
 })
 
@@ -237,7 +247,7 @@ it('opens the industry picker at the stored industry', async () => {
 })
 
 it('formats stored dates and flags when a rejected application is submitted again', async () => {
-  // This is stored instead of a date, and must stay as it is.
+  // Not a date, so it must not be formatted.
   const validIndefinitely = '长期'
   await openRejectedApplication({
     business_expire: '20190618',
@@ -254,12 +264,14 @@ it('formats stored dates and flags when a rejected application is submitted agai
   )
 })
 
-it('requires a company type only of merchants with a licence if the types fail to load', async () => {
+it('blocks an application without a company type if the types fail to load, unless the merchant has no licence', async () => {
   answerRequests('getMerchantType', async () => new Response('', { status: 500 }))
   const unlocked = '1'
   await openRejectedApplication({ merchant_type: '', business_status: unlocked })
   await changeAddressAndSubmit()
   await see('公司类型加载失败')
+
+  // Merchants without a licence have no company type.
   const noLicence = '没有'
   await tapInOrder('营业执照', noLicence)
   await changeAddressAndSubmit()
@@ -292,33 +304,35 @@ it('applies for the type of business in the link, not for the one of the rejecte
   await vi.waitFor(() => expect(savedApplication().business_types).toBe('supply'))
 })
 
+/** Replaces the picture of the ID card's back, from which the server reads these dates. */
+async function replaceBackOfIdCard(dates: { 签发日期: string; 有效期至: string }) {
+  replyOnce('idScan', { code: 0, data: { result: dates } })
+  const [, removeBack] = (await sectionOf('证件照片')).querySelectorAll('[aria-label=删除]')
+  await tap(removeBack)
+  await addPictures('证件照片')
+}
+
 it('requires no expiry date for an ID card that is valid indefinitely', async () => {
   const unlocked = '1'
   Object.assign(savedApplication(), { legal_status: unlocked })
-  const idCardData = { 签发日期: '2020-05-18', 有效期至: '长期' }
-  replyOnce('idScan', { code: 0, data: { result: idCardData } })
   await openAppAs(merchants.rejected, `${intake}?title=修改`)
   await tap('法人证件')
   await see('法人证件结束日期')
-
-  // The server reads the dates from a new picture of the back side.
-  const [, removeBackSide] = (await sectionOf('证件照片')).querySelectorAll('[aria-label=删除]')
-  await tap(removeBackSide)
-  await addPictures('证件照片')
+  await replaceBackOfIdCard({ 签发日期: '2020-05-18', 有效期至: '长期' })
   await waitUntilGone('法人证件结束日期')
   await tapInOrder('商户信息', '提交')
   const validIndefinitely = 1
   await vi.waitFor(() => expect(savedApplication().legal_type).toBe(validIndefinitely))
 })
 
-it('offers the customer service only once per visit', async () => {
+it('does not offer the customer service again when the member returns from it', async () => {
   await openAppAs(merchants.underReview, intakeReview)
   await tap('进入客服')
   await waitForPage('/addon/shop/pages/clink/chat')
   await goBack()
   await waitForPage(intakeReview)
-  // By now, a second offer would be open.
-  await sleep(300)
+  const timeToOpenOffer = 300
+  await sleep(timeToOpenOffer)
   await waitUntilGone('进入客服')
 })
 
@@ -390,13 +404,14 @@ it('moves the focus to the next missing field of the short application', async (
   await vi.waitFor(() => expect(document.activeElement!.textContent).toContain('营业开始时间'))
 })
 
-it('accepts a discount only if customers pay between 50 and 95 % of the price', async () => {
+it('rejects a discount unless customers pay 50 to 95 % of the price, and moves the focus to it', async () => {
   await openAppAs(merchants.new, shortForm)
   await fillShortForm()
+  const notNumeric = '九折'
   for (const { discount, message } of [
     { discount: '96', message: '最低95折' },
     { discount: '49.9', message: '最高50%' },
-    { discount: '九折', message: '请输入完整信息' },
+    { discount: notNumeric, message: '请输入完整信息' },
   ]) {
     await type('最低95折', discount)
     await tap('提交')
@@ -410,8 +425,10 @@ it('asks before the member leaves the short application, until it is submitted',
   await openAppAs(merchants.new, shortForm)
   await fillShortForm()
   await goBack()
-  await tap('继续填写')
+  const stayOnPage = '继续填写'
+  await tap(stayOnPage)
 
+  // After the submission, the member leaves the form without a confirmation.
   await type('最低95折', '95')
   await tap('提交')
   await waitForPage(businesses)
@@ -445,16 +462,16 @@ it('has no editable field on the page with the details of a store', async () => 
   expect(editableFields()).toEqual([])
 })
 
-it("shows the category of a store, even if the store's record lacks its name", async () => {
+it("finds the name of a store's category by its ID, which does not count as a change", async () => {
   sellers.stores[demoMember().member_id]!.category_name = ''
   await openApp(`${shortForm}?title=详情`)
   await see('美食')
-  // The page has no changes that the member could lose.
+  // The page closes without a confirmation.
   await goBack()
   await waitForPage(home)
 })
 
-/** Opens the form with the rejected merchant's record. */
+/** Opens the form in which the rejected merchant corrects the record of the store. */
 async function openRejectedRecord() {
   await openAppAs(merchants.rejected, review)
   await tap('修改资料')
@@ -468,11 +485,11 @@ it('hides the end date of a business licence that is valid indefinitely', async 
   await waitUntilGone('营业执照结束日期')
 })
 
-it('keeps the type of merchant until an industry of the new type is selected', async () => {
+it('does not change the type of merchant if the member selects no industry of the new type', async () => {
   await openRejectedRecord()
   await tapInOrder('已阅读同意', '商户类型', '小微商户')
-  const industry = '零售'
-  await see(industry)
+  const industryOfNewType = '零售'
+  await see(industryOfNewType)
   const closeIndustries = '关闭'
   await tapByLabel(closeIndustries)
   await tap('提交')
@@ -508,11 +525,13 @@ it('closes the warning about an unconfirmed submission once the record is saved'
 it('clears the bank branch if its city changes, and requires another one', async () => {
   await openRejectedRecord()
   await tapInOrder('已阅读同意', '开户行地区', '浙江省', '宁波市', '提交')
-  await vi.waitFor(() => expect(document.activeElement!.textContent).toMatch(/^开户行请选择开户行/))
+  const focusedField = () => document.activeElement!
+  const emptyBranchField = '开户行请选择开户行'
+  await vi.waitFor(() => expect(focusedField().textContent).toContain(emptyBranchField))
 
   const ningbo = 330200
   const branch = branchesIn(ningbo)[0]
-  await tap(document.activeElement!)
+  await tap(focusedField())
   await tapInOrder(branch.name, '提交')
   await waitForPage(review)
   expect(intakes.details[merchants.rejected]).toMatchObject({
@@ -553,20 +572,20 @@ it("keeps the values of a rejected merchant's record that the member has not cha
     lawyerIdFailure: '20400518',
     businessFailure: '29991231',
   }
-  // Another form has stored a discount that this one would not accept from the member.
+  // This form would reject a discount of 5, but another one has stored it.
   const storedNumbers = { discount: 5, lawyerSex: 2 }
-  const submittedCodes = { discount: '5', lawyerSex: '02' }
+  const submittedTexts = { discount: '5', lawyerSex: '02' }
   Object.assign(intakes.details[merchants.rejected]!, { ...unchangedValues, ...storedNumbers })
   await openRejectedRecord()
   await type('请填写门店描述', '好吃')
-  // A tap on the selected option is no change.
+  // Tapping the option that is already selected must not clear the end date of the ID card.
   const selectedTerm = '[aria-label=法人证件是否为长期] [aria-checked=true]'
   await tap(document.querySelector(selectedTerm)!)
   await tapInOrder('已阅读同意', '提交')
   await waitForPage(review)
   expect(intakes.details[merchants.rejected]).toMatchObject({
     ...unchangedValues,
-    ...submittedCodes,
+    ...submittedTexts,
     desc: '好吃',
   })
 })
@@ -615,12 +634,13 @@ it('requires an approved merchant to charge at least 50 % of the price', async (
   await see('最高50%')
 })
 
-it('keeps the dialog open if the signing SMS is refused, so that the member can try again', async () => {
+it('lets the member send the signing SMS again in the same dialog if it was refused', async () => {
   await openAppAs(merchants.signingFailed, review)
   await tap('重新发送在线签约短信')
   refuseOnce('contractSign', '通道繁忙')
-  await tap('确定')
+  const send = '确定'
+  await tap(send)
   await see('签约短信发送失败')
-  await tap('确定')
+  await tap(send)
   await see('签约短信已发送,待签约')
 })
