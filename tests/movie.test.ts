@@ -27,11 +27,13 @@ import {
 } from './app'
 
 const home = '/addon/movie/pages/movieHot/index'
-/** The hall of a showing. Session "1-4" is the fourth showing of tomorrow. */
+/** Session IDs of tomorrow's showings. */
+const [firstShowing, showingInLargeHall, fourthShowing] = ['1-1', '1-2', '1-4']
+/** The page on which seats for a showing are selected. */
 const hall = (sessionId: string) =>
   `/addon/movie/pages/chooseSeat/index?cinemaId=301&movieId=1&sessionId=${sessionId}`
 const oneDay = 24 * 3600_000
-/** Time in which an order must be submitted: 15 minutes, and one second in which 00:00 is shown. */
+/** Time limit of the order form: 15 minutes, plus one second in which it shows 00:00. */
 const timeToOrder = 15 * 60_000 + 1000
 
 const findSeat = (name: string) =>
@@ -51,13 +53,19 @@ compileAppFirst()
 beforeEach(() => stubPosition(onSuccess => onSuccess(inHangzhou)))
 afterEach(() => void vi.useRealTimers())
 
-/** Selects a seat, and opens and fills the order form. */
+/** Selects seat 1 in row 1 for the first showing, and fills in the order form. */
 async function fillOrderForm() {
-  await openApp(hall('1-1'))
+  await openApp(hall(firstShowing))
   await tap('确认购票')
   await tapSeats('1排1座')
   await tap('确认选座')
   await type('请输入手机号', '13800138000')
+}
+/** Orders this seat. The checkstand is then open. */
+async function placeOrder() {
+  await fillOrderForm()
+  await tap('立即支付')
+  await see('余额支付')
 }
 
 it('opens the hall of the showing that was selected by movie, day and cinema', async () => {
@@ -65,14 +73,14 @@ it('opens the hall of the showing that was selected by movie, day and cinema', a
   await tap('熊猫小厨')
   await tap('明天')
   await tap('光年影院（杭州科技园店）')
-  const firstShowing = (await see('11:56散场')).closest('li')!
-  await tap(firstShowing.querySelector('button')!)
+  const showing = (await see('11:56散场')).closest('li')!
+  await tap(showing.querySelector('button')!)
   await tap('确认购票')
-  expect(currentPage()).toContain('cinemaId=C302&movieId=2&sessionId=1-1')
+  expect(currentPage()).toContain(`cinemaId=C302&movieId=2&sessionId=${firstShowing}`)
 })
 
 it('sells two seats, and shows a ticket code for each', async () => {
-  await openApp(hall('1-1'))
+  await openApp(hall(firstShowing))
   await tap('确认购票')
   await tapSeats('2排5座', '3排5座')
   await tap('￥84.30 确认选座')
@@ -81,16 +89,16 @@ it('sells two seats, and shows a ticket code for each', async () => {
   await tap('立即支付')
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
+
   await tap('共2件商品 合计￥84.30')
-  const [order] = createdOrders()
-  for (const ticket of ['01', '02']) await see(`28${order.order_id}${ticket}`)
+  const [{ order_id }] = createdOrders()
+  const ticketCodes = [`28${order_id}01`, `28${order_id}02`]
+  for (const code of ticketCodes) await see(code)
 })
 
 it('sends the selected city with an order', async () => {
   setLocalItem('movieCity', '成都')
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('余额支付')
+  await placeOrder()
   expect(createdOrders()[0].more.cityName).toBe('成都')
 })
 
@@ -113,8 +121,8 @@ it('creates one order on a double tap', async () => {
   expect(createdOrders()).toHaveLength(1)
 })
 
-/** Opens the selection of a city by tapping the name of the current one. */
-const openCitySelection = (currentCity: string) => tap(currentCity)
+/** Opens the list of cities. Its button shows the name of the selected city. */
+const openCitySelection = (selectedCity: string) => tap(selectedCity)
 
 it('lists the cinemas of 北京 if the phone has no position', async () => {
   stubPosition((_, onFailure) => onFailure())
@@ -124,15 +132,15 @@ it('lists the cinemas of 北京 if the phone has no position', async () => {
   await see('北京中心广场店')
 })
 
-it('does not accept "未定位" as a city, and hides it during a search', async () => {
+it('does not let the member select an unknown position as their city, and hides it during a search', async () => {
   stubPosition((_, onFailure) => onFailure())
   await openApp(home)
   await openCitySelection('北京')
-  const locatedCity = '未定位'
-  await tap(locatedCity)
+  const unknownPosition = '未定位'
+  await tap(unknownPosition)
   await see('请从列表中选择城市')
   await type('请输入城市名称', '成')
-  await waitUntilGone(locatedCity)
+  await waitUntilGone(unknownPosition)
 })
 
 it('opens the selection of a city without the last search term', async () => {
@@ -185,14 +193,15 @@ it('keeps the selected city if the position arrives later', async () => {
 it('ignores the cinemas of a day if another day has been selected since', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
-  // This cinema has no showings on the third day.
-  const releaseThirdDay = delayRequest(`showDate=${encodeURIComponent('后天')}`)
+  // The day after tomorrow, this cinema shows nothing, so the late response would remove it.
+  const releaseLateResponse = delayRequest(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await waitUntilGone('杭州学府路店')
   await tap('明天')
   await see('杭州学府路店')
-  releaseThirdDay()
-  await sleep(100)
+  releaseLateResponse()
+  const timeToShowResponse = 100
+  await sleep(timeToShowResponse)
   await see('杭州学府路店')
 })
 
@@ -231,28 +240,30 @@ it('removes the showings of the previous movie if those of the next one fail to 
 const [doubleSeat1, doubleSeat2, otherDoubleSeat] = ['6排1座', '6排2座', '6排3座']
 
 it('selects and deselects a double seat only as a whole', async () => {
-  await openApp(hall('1-1'))
-  await tapSeats(doubleSeat2, '1排1座')
-  const deselectOtherHalf = `取消${doubleSeat1}`
-  await tapSeats(deselectOtherHalf)
+  await openApp(hall(firstShowing))
+  const singleSeat = '1排1座'
+  await tapSeats(doubleSeat2, singleSeat)
+  // The labels of selected seats begin with 取消: both halves are selected, then none.
+  await tapSeats(`取消${doubleSeat1}`)
   await findSeat(doubleSeat2)
   const priceOfSingleSeat = '￥39.90'
   await see(`${priceOfSingleSeat} 确认选座`)
 })
 
 it('limits the selection to four seats, of which a double seat has two', async () => {
-  await openApp(hall('1-1'))
-  await tapSeats(doubleSeat2, '1排1座', otherDoubleSeat)
+  await openApp(hall(firstShowing))
+  const singleSeat = '1排1座'
+  await tapSeats(doubleSeat2, singleSeat, otherDoubleSeat)
   await see('最多选择4个座位')
   const priceOfThreeSeats = '￥128.70'
   await see(priceOfThreeSeats)
-  // The label of a selected seat would begin with 取消.
+  // If the seat were selected, its label would begin with 取消.
   await findSeat(otherDoubleSeat)
 })
 
 /**
- * Watches which parts of the open hall Vue renders again. The returned function lists them: "hall"
- * or the name of a seat.
+ * Records which parts of the open hall Vue renders again from now on. The returned function lists
+ * them: "hall", or the names of seats.
  */
 function watchRendering() {
   // Vue stores a reference to the component on each element.
@@ -271,8 +282,7 @@ function watchRendering() {
 }
 
 it('renders only the tapped seat of a large hall again', async () => {
-  const largeHall = hall('1-2')
-  await openApp(largeHall)
+  await openApp(hall(showingInLargeHall))
   const lastSeat = '20排30座'
   await findSeat(lastSeat)
   const listRendered = watchRendering()
@@ -281,7 +291,7 @@ it('renders only the tapped seat of a large hall again', async () => {
   expect(listRendered()).toEqual(['1排2座'])
 })
 
-/** Opens the hall of a showing, as in a new visit. */
+/** Starts the app again at the hall of a showing, and closes the notice that covers the seats. */
 async function openHall(sessionId: string) {
   await openApp(hall(sessionId))
   await tap('确认购票')
@@ -293,44 +303,55 @@ it('creates only one order for a seat if the response to the first request is lo
   await expectOneOrderDespiteLostResponse('立即支付', 'order_create')
 })
 
-it('leads from the hall of a showing to its unpaid order, until the order is paid', async () => {
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('余额支付')
+const unpaidOrderNotice = '尚未支付'
+
+it('leads from the hall of a showing to the unpaid order for it, until the order is paid', async () => {
+  await placeOrder()
   const checkstand = currentPage()
-
-  // The hall of another showing does not mention the order.
-  const otherShowing = '1-4'
-  await openHall(otherShowing)
-  await waitUntilGone('尚未支付')
-
-  await openHall('1-1')
+  await openHall(firstShowing)
   const seatInOrder = await findSeat('1排1座')
   expect(seatInOrder.disabled).toBe(true)
-  // The order is still offered if the member's orders cannot be loaded after a return.
-  refuseOnce('cps/order_list', '系统繁忙')
-  returnToApp()
-  await sleep(100)
+  await see(unpaidOrderNotice)
   await tap('去支付')
   await waitForPage(checkstand)
   await payFromBalance()
   await waitForPage('/addon/movie/pages/order/index')
 
-  await openHall('1-1')
-  await waitUntilGone('尚未支付')
+  await openHall(firstShowing)
+  await waitUntilGone(unpaidOrderNotice)
+})
+
+it('does not mention an unpaid order in the hall of another showing', async () => {
+  await placeOrder()
+  await openHall(fourthShowing)
+  await waitUntilGone(unpaidOrderNotice)
+})
+
+it('still leads to the unpaid order if the orders fail to reload when the member returns', async () => {
+  await placeOrder()
+  const checkstand = currentPage()
+  await openHall(firstShowing)
+  await see(unpaidOrderNotice)
+  refuseOnce('cps/order_list', '系统繁忙')
+  returnToApp()
+  const timeToReload = 100
+  await sleep(timeToReload)
+  await tap('去支付')
+  await waitForPage(checkstand)
 })
 
 it('deselects a seat that another member has bought meanwhile', async () => {
-  await openHall('1-4')
-  await tapSeats('1排2座')
+  await openHall(fourthShowing)
+  const seat = '1排2座'
+  await tapSeats(seat)
   await see('确认选座')
-  const orderForThisShowing = orders.list.find(({ order_id }) => order_id === 6101)!
-  orderForThisShowing.more.productList.seatNames += ',1排2座'
+  const orderForFourthShowing = orders.list.find(({ order_id }) => order_id === 6101)!
+  orderForFourthShowing.more.productList.seatNames += `,${seat}`
   returnToApp()
   await see('请先选座')
 })
 
-it('opens the payment of the existing order after a payment app has reloaded the order form', async () => {
+it('opens the payment of the existing order if the order form was reloaded since', async () => {
   await fillOrderForm()
   const orderForm = currentPage()
   await tap('立即支付')
@@ -338,7 +359,7 @@ it('opens the payment of the existing order after a payment app has reloaded the
   const [order] = createdOrders()
 
   await openApp(orderForm)
-  // Only a form without an order counts down the 15 minutes.
+  // The form counts down from 15 minutes until it has found the order.
   const countdown = '14:'
   await waitUntilGone(countdown)
   await tap('立即支付')
@@ -346,16 +367,14 @@ it('opens the payment of the existing order after a payment app has reloaded the
 })
 
 it('leads from the hall to the order list if the order has been paid in another app meanwhile', async () => {
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('余额支付')
-  await openHall('1-1')
-  await see('尚未支付')
+  await placeOrder()
+  await openHall(firstShowing)
+  await see(unpaidOrderNotice)
   markPaid(createdOrders()[0], 'alipay', '支付宝')
   await tap('去支付')
   await waitForPage('/addon/movie/pages/order/index')
   await goBack()
-  await waitUntilGone('尚未支付')
+  await waitUntilGone(unpaidOrderNotice)
 })
 
 it('leads from a reloaded order form to its order if that has been paid in another app', async () => {
@@ -369,32 +388,35 @@ it('leads from a reloaded order form to its order if that has been paid in anoth
   await waitForPage('/addon/movie/pages/order/index')
 })
 
+const closeOrder = () => {
+  createdOrders()[0].more.statusName = '已关闭'
+}
+
 it('restarts the countdown of the form after its order was closed', async () => {
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('余额支付')
+  await placeOrder()
   const fiveMinutes = 5 * 60_000
   vi.setSystemTime(Date.now() + fiveMinutes)
-  createdOrders()[0].more.statusName = '已关闭'
+  closeOrder()
   await goBack('navigateBack')
-  // The simulated time stands still.
+  // The countdown stays at its start, because the simulated time stands still.
   await see('15:00')
 })
 
-it('creates no second order for a member who leaves while the app looks up their first one', async () => {
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('余额支付')
+it('does not replace a closed order if the member leaves the form while the app looks up the order', async () => {
+  await placeOrder()
   await goBack('navigateBack')
-  // The form looks up its order when it shows again. The order is closed only after that.
-  await sleep(100)
-  createdOrders()[0].more.statusName = '已关闭'
+  // The form now loads the order, which is still unpaid: another tap will look it up again.
+  const timeToLoadOrder = 100
+  await sleep(timeToLoadOrder)
+  closeOrder()
+
   const newOrders = recordRequests('movie/order_create')
-  const releaseOrders = delayRequest('order_list')
+  const releaseLookup = delayRequest('order_list')
   await tap('立即支付')
   await goBack('navigateBack')
-  releaseOrders()
-  await sleep(100)
+  releaseLookup()
+  const timeToCreateOrder = 100
+  await sleep(timeToCreateOrder)
   expect(newOrders).toEqual([])
 })
 
@@ -411,24 +433,21 @@ it('closes the order form after 15 minutes', async () => {
   await waitForPage('/addon/movie/pages/chooseSeat/index')
 })
 
-it('keeps an order payable after the 15 minutes of its form', async () => {
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('确认支付')
+it('keeps an order payable after the time limit of its form', async () => {
+  await placeOrder()
   const checkstand = currentPage()
   vi.setSystemTime(Date.now() + timeToOrder)
   const longerThanOneTickOfTheCountdown = 1200
   await sleep(longerThanOneTickOfTheCountdown)
   expect(currentPage()).toBe(checkstand)
+
   await goBack('navigateBack')
   await tap('立即支付')
   await waitForPage(checkstand)
 })
 
 it('offers no payment of an order whose showing is over, neither in the order form nor in the order list', async () => {
-  await fillOrderForm()
-  await tap('立即支付')
-  await see('确认支付')
+  await placeOrder()
   await goBack('navigateBack')
   const afterTheShowing = Date.now() + 3 * oneDay
   vi.setSystemTime(afterTheShowing)
