@@ -23,11 +23,14 @@ import {
 const orderList = '/addon/shop/pages/order/list'
 const orderPage = '/addon/saas_supply_chain/pages/payment/detail'
 const statuses = { unpaid: '1', shipped: '3', completed: '5', closed: '-1' } as const
+/** The order list, filtered by a status. */
+const listOf = (status: string) => `${orderList}?status=${status}`
 const unpaidOrderId = 5001
 const orderIdOfTwoSuppliers = 5002
 const shippedOrderId = 5003
+const newcomerOrderId = 5009
 const exchangeOrderId = 5010
-// Keep only supply orders and one exchange: the shop's other orders have tests of their own.
+// Keep only supply orders and one exchange, because other test files cover the shop's own orders.
 beforeEach(() => {
   orders.list = orders.list.filter(
     ({ trade_type, order_id }) => trade_type === 'supply' || order_id === exchangeOrderId,
@@ -36,14 +39,14 @@ beforeEach(() => {
 const findOrder = (id: number) => orders.list.find(({ order_id }) => order_id === id)!
 
 it('lists only the orders of the selected status', async () => {
-  await openApp(`${orderList}?status=3`)
+  await openApp(listOf(statuses.shipped))
   await see('便携蓝牙音箱')
   const goodsOfUnpaidOrder = '岚山高山云雾绿茶'
   await waitUntilGone(goodsOfUnpaidOrder)
 })
 
 it('removes a shipped order from the list of its status when its receipt is confirmed', async () => {
-  await openApp(`${orderList}?status=3`)
+  await openApp(listOf(statuses.shipped))
   await tap('确认收货')
   await see('您确定物品已收到吗？')
   await tap('确定')
@@ -52,7 +55,8 @@ it('removes a shipped order from the list of its status when its receipt is conf
 })
 
 it('loads the order list up to its end', async () => {
-  for (let count = 0; count < 21; count++) addOrder(findOrder(shippedOrderId))
+  const moreThanOnePage = 21
+  for (let count = 0; count < moreThanOnePage; count++) addOrder(findOrder(shippedOrderId))
   await openApp(orderList)
   await scrollToEnd()
   await see('没有更多了')
@@ -60,9 +64,9 @@ it('loads the order list up to its end', async () => {
   expect(document.querySelectorAll('article')).toHaveLength(ordersOf(member).length)
 })
 
-/** Opens an unpaid order from the list, and closes it on its own page. */
+/** Opens the unpaid order from the list, and confirms on its own page that it should be closed. */
 async function openUnpaidOrderAndClose() {
-  await openApp(`${orderList}?status=1`)
+  await openApp(listOf(statuses.unpaid))
   await tap('岚山高山云雾绿茶 250g')
   await waitForPage(`${orderPage}?order_id=${unpaidOrderId}`)
   await tap('关闭订单')
@@ -74,17 +78,17 @@ it('removes an order from the list after it was closed on its own page', async (
   await see('已关闭')
   await waitUntilGone('去支付')
   history.back()
-  await waitForPage(`${orderList}?status=1`)
+  await waitForPage(listOf(statuses.unpaid))
   await see('暂无订单')
   expect(findOrder(unpaidOrderId).status).toBe(statuses.closed)
 })
 
-it('removes a closed order from the list, even if the member left its page before the response', async () => {
+it('removes a closed order from the list, even if the member goes back before the response', async () => {
   const releaseRequest = delayRequest('order/close')
   await openUnpaidOrderAndClose()
   await waitUntilGone('您确定要关闭该订单吗')
   history.back()
-  await waitForPage(`${orderList}?status=1`)
+  await waitForPage(listOf(statuses.unpaid))
   releaseRequest()
   await see('暂无订单')
   expect(findOrder(unpaidOrderId).status).toBe(statuses.closed)
@@ -95,7 +99,7 @@ it("requests the payment methods for the sales zone of the order's goods", async
   const subsidyZone = '2'
   findGoods(goods_id)!.detail.goods.label_ids = [subsidyZone]
   const requests = recordRequests('getPayType')
-  await openApp(`${orderList}?status=1`)
+  await openApp(listOf(statuses.unpaid))
   await tap('支付')
   await see('确认付款')
   await see('余额支付')
@@ -103,7 +107,7 @@ it("requests the payment methods for the sales zone of the order's goods", async
 })
 
 it.each([
-  { page: `${orderList}?status=1`, button: '支付' },
+  { page: listOf(statuses.unpaid), button: '支付' },
   { page: `${orderPage}?order_id=${unpaidOrderId}`, button: '去支付' },
 ])('opens no payment if the member leaves $page while the goods load', async ({ page, button }) => {
   const releaseGoods = delayRequest('goods/detail')
@@ -112,13 +116,14 @@ it.each([
   await tap(button)
   await openTab('/addon/shop/pages/member/index')
   releaseGoods()
-  await sleep(50)
+  const timeToOpenPayment = 50
+  await sleep(timeToOpenPayment)
   expect(payments).toEqual([])
 })
 
 it('lets the member pay for goods that have been taken off sale since', async () => {
   refuseOnce('shop/goods/detail', '商品已下架')
-  await openApp(`${orderList}?status=1`)
+  await openApp(listOf(statuses.unpaid))
   await tap('支付')
   await see('余额支付')
   await waitUntilGone('商品已下架')
@@ -131,19 +136,20 @@ it.each([
   'shows what was paid for an exchange of 300 points and $money yuan',
   async ({ money, price }) => {
     findOrder(exchangeOrderId).order_money = money
-    await openApp(`${orderList}?status=${statuses.completed}`)
+    await openApp(listOf(statuses.completed))
     await see('积分兑换')
     await see(price)
   },
 )
 
-it('shows the newcomer price of the first piece and that of the others', async () => {
-  await openApp(`${orderList}?status=${statuses.completed}`)
-  await see('新人体验装洗衣液')
-  await see('第1件，￥0.01/件；第2~3件，￥0.01/件')
+it('shows that only the first of three pieces has the newcomer price', async () => {
+  const [threePieces] = findOrder(newcomerOrderId).goods
+  Object.assign(threePieces, { price: '9.90', extend: { is_newcomer: 1, newcomer_price: '0.01' } })
+  await openApp(listOf(statuses.completed))
+  await see('第1件，￥0.01/件；第2~3件，￥9.90/件')
 })
 
-it("signs in with a link's token before it loads and changes an order", async () => {
+it('signs the member in with the token in a link, who can then confirm the receipt of the order', async () => {
   const token = signIn(demoMember())
   const orderNo = orderNumber(shippedOrderId)
   await openApp(`${orderPage}?orderNo=${orderNo}&token=${token}`, { signedIn: false })
@@ -177,9 +183,9 @@ it('tracks every parcel of an order', async () => {
   await openApp(`${orderPage}?order_id=${shippedOrderId}`)
   await tap('查看物流')
   await see('快件正在派送')
-  // The second parcel was delivered in person.
   await tap('包裹2')
-  await see('无需物流～～')
+  const deliveredInPerson = '无需物流～～'
+  await see(deliveredInPerson)
   await waitUntilGone('快件正在派送')
 })
 
@@ -190,18 +196,22 @@ it('offers parcel tracking even if the status of the order is a number instead o
   await see('查看物流')
 })
 
-it('completes an order only after the receipt was confirmed for each supplier', async () => {
+it('completes an order only after the receipt was confirmed for each of its two suppliers', async () => {
   const order = findOrder(orderIdOfTwoSuppliers)
   order.status = statuses.shipped
   const receiptButtons = () => document.querySelectorAll('section section .van-button')
+  async function confirmNextReceipt() {
+    await tap(receiptButtons()[0])
+    await tap('确定')
+  }
   await openApp(`${orderPage}?order_id=${orderIdOfTwoSuppliers}`)
   await see('确认收货')
   expect(receiptButtons()).toHaveLength(2)
-  await tap(receiptButtons()[0])
-  await tap('确定')
+
+  await confirmNextReceipt()
   await vi.waitFor(() => expect(receiptButtons()).toHaveLength(1))
   expect(order.status).toBe(statuses.shipped)
-  await tap(receiptButtons()[0])
-  await tap('确定')
+
+  await confirmNextReceipt()
   await see('已完成')
 })
