@@ -17,44 +17,55 @@ import {
   waitUntilGone,
 } from './app'
 
-// The home page, a custom page, links to the other pages, with the query parameters they need.
+// The sandbox's home page links to all other pages, with the query parameters that they need.
 const home = await (await sandbox.request('/api/diy/diy?name=DIY_INDEX')).text()
 const links = [...home.replaceAll('\\', '').matchAll(/"url":"([^"]+)"/g)].map(([, url]) => url)
 const addresses = routeTable.map(
   ({ path }) => links.find(url => url.split('?')[0] === path) ?? path,
 )
 
-const serverError = () => new Response('Internal Server Error', { status: 500 })
+const serverError = async () => new Response('Internal Server Error', { status: 500 })
+const networkError = () => Promise.reject(new TypeError('Failed to fetch'))
+/** Answers all requests in this way, until the returned function is called. */
+const answerAllRequests = (answer: () => Promise<Response>) => answerRequests('', answer)
+
 let pages: typeof import('@/platform/pages') | undefined
-it.each(addresses)('shows a failure and a way on while the server is down: %s', async address => {
-  vi.stubGlobal('fetch', async () => serverError())
-  const errors = vi.spyOn(console, 'error').mockReset()
-  // Start the app only once for all pages: starting takes longer than opening a page.
+/**
+ * Opens a page. Starts the app only for the first one, because this takes longer than opening a
+ * page.
+ */
+async function openInRunningApp(address: string) {
   if (!pages) await openApp('/')
   pages ??= await import('@/platform/pages')
-  // Store the cloud account's ID again, because the storage is cleared after each test, and without
-  // the ID, a page would not request vouchers.
+  // The storage is cleared after each test. Pages request vouchers only if it has this ID.
   setLocalItem('auth_planet_id', '91001')
   await pages.forceRelaunch(address)
-  await vi.waitFor(
-    () => {
-      const loadingIndicator = '[aria-label=加载中], .van-loading, .animate-spin'
-      expect(document.querySelector(loadingIndicator), 'still loading').toBeNull()
-      const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
-      const elementsBelowHeader = [...page.querySelectorAll('.page-scroller *')].filter(
-        element => !element.closest('header'),
-      )
-      const hasContent = elementsBelowHeader.some(
-        element => element.matches('img, iframe') || element.textContent!.trim(),
-      )
-      expect(hasContent, 'something below the header').toBe(true)
-      expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
-      expect(page.querySelector('button, a'), 'a way on').not.toBeNull()
-    },
-    { timeout: 10000, interval: 10 },
+}
+function expectFailureOnPage() {
+  const loadingIndicator = '[aria-label=加载中], .van-loading, .animate-spin'
+  expect(document.querySelector(loadingIndicator), 'still loading').toBeNull()
+  const page = document.querySelector(`[data-page="${pages!.getCurrentRoute()}"]`)!
+  const elementsBelowHeader = [...page.querySelectorAll('.page-scroller *')].filter(
+    element => !element.closest('header'),
   )
-  expect(errors.mock.calls).toEqual([])
-})
+  const hasContent = elementsBelowHeader.some(
+    element => element.matches('img, iframe') || element.textContent!.trim(),
+  )
+  expect(hasContent, 'something below the header').toBe(true)
+  expect(page.textContent, 'a failure is not an empty list').not.toMatch(/暂无|0篇/)
+  expect(page.querySelector('button, a'), 'a button or link').not.toBeNull()
+}
+
+it.each(addresses)(
+  'shows a failure, not an empty list, and a button or link while the server is down: %s',
+  async address => {
+    answerAllRequests(serverError)
+    const errors = vi.spyOn(console, 'error').mockReset()
+    await openInRunningApp(address)
+    await vi.waitFor(expectFailureOnPage, { timeout: 10000, interval: 10 })
+    expect(errors.mock.calls).toEqual([])
+  },
+)
 
 it.each([
   {
@@ -85,13 +96,11 @@ it.each([
 ])(
   'reloads all failed data of $page with one tap, and requests $failedRequest only once',
   async ({ page, retryButton, failedRequest }) => {
-    const originalFetch = fetch
-    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) =>
-      url.includes('/api/') ? serverError() : originalFetch(url, init),
-    )
+    const restoreServer = answerRequests('/api/', serverError)
     await openApp(page)
     const button = await see(retryButton)
-    vi.stubGlobal('fetch', originalFetch)
+
+    restoreServer()
     const requests = recordRequests(failedRequest)
     await tap(button)
     await waitUntilGone(retryButton)
@@ -108,7 +117,7 @@ it.each([
   },
   {
     page: '/addon/cjszr/pages/merge/video',
-    // The latest avatars, which only show whether one is still being cloned.
+    // Only needed to show whether an avatar is still being cloned.
     failedRequest: 'avatar_list?model=',
     shown: '带货达人',
   },
@@ -172,7 +181,7 @@ it.each([
 ])(
   'keeps $page usable while $failedRequest always fails',
   async ({ page, failedRequest, taps = [], shown }) => {
-    answerRequests(failedRequest, async () => serverError())
+    answerRequests(failedRequest, serverError)
     await openApp(page)
     for (const text of taps) await tap(text)
     await see(shown)
@@ -190,40 +199,38 @@ it.each([
 ])(
   'reloads failed data by itself once the phone is back online: $page',
   async ({ page, loadedText }) => {
-    const originalFetch = fetch
-    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    const restoreNetwork = answerAllRequests(networkError)
     await openApp(page)
     dispatchEvent(new Event('offline'))
     await see('加载失败，点击重试')
-    vi.stubGlobal('fetch', originalFetch)
+
+    restoreNetwork()
     dispatchEvent(new Event('online'))
     await see(loadedText)
   },
 )
 
-it('loads the code of a page once the phone is back online, even if a reload would lose input', async () => {
+it('loads the code of a page once the phone is back online, without reloading the whole app', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const reload = vi.spyOn(location, 'reload')
-  const fail = () => Promise.reject(new TypeError('Failed to fetch'))
+  const reloadApp = vi.spyOn(location, 'reload')
   await openApp('/app/pages/setting/index')
   await see('退出登录')
 
-  // The member opens another page while the phone is offline.
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', fail)
+  // The member opens a page whose code is not loaded yet while the phone is offline.
+  const restoreNetwork = answerAllRequests(networkError)
   dispatchEvent(new Event('offline'))
   const { files } = await import('@/config/page-files')
   const aboutPage = '/src/app/pages/about_us/index.vue'
   const loadAboutPage = files[aboutPage]
-  files[aboutPage] = fail
+  files[aboutPage] = networkError
   await navigateTo('/app/pages/about_us/index')
   await see('加载失败，点击重试')
 
   files[aboutPage] = loadAboutPage
-  vi.stubGlobal('fetch', originalFetch)
+  restoreNetwork()
   dispatchEvent(new Event('online'))
   await see('岚栖优选')
-  expect(reload).not.toHaveBeenCalled()
+  expect(reloadApp).not.toHaveBeenCalled()
 })
 
 it.each([
@@ -239,6 +246,7 @@ it.each([
   const findPicture = () => document.querySelector(`img[src="${pictureUrl}"]`)
   picture.dispatchEvent(new Event('error'))
   await vi.waitUntil(() => !findPicture())
+
   dispatchEvent(new Event('offline'))
   await see('当前无网络连接')
   dispatchEvent(new Event('online'))
@@ -272,11 +280,11 @@ it.each([
     loadedText: '林小栖',
   },
 ])('reloads $part as well after a tap on the first retry button', async ({ page, loadedText }) => {
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', async () => serverError())
+  const restoreServer = answerAllRequests(serverError)
   await openApp(page)
   await see('加载失败，点击重试')
-  vi.stubGlobal('fetch', originalFetch)
+
+  restoreServer()
   const firstRetryButton = document.querySelector('[data-failure] button')!
   await tap(firstRetryButton)
   await see(loadedText)
@@ -313,7 +321,7 @@ it.each([
     request: 'geocode/regeo',
     page: '/addon/shop/pages/nearby/index',
     async reachContent() {
-      // The button with the name of the place opens the selection of another place.
+      // The button that usually shows the place still opens the selection of another one.
       await tap('失败')
       await waitForPage('/addon/shop/pages/region/index')
     },
@@ -332,6 +340,7 @@ it.each([
     const requests = recordRequests(request)
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
     onTestFinished(() => void vi.useRealTimers())
+
     await openApp(page)
     await sendRequest?.()
     await vi.waitFor(() => expect(requests).toHaveLength(1))

@@ -3,7 +3,7 @@ import { currentPage, openApp, see, tap, tapByLabel, type, waitForPage } from '.
 
 const homePage = '/addon/shop/pages/goods/cart'
 
-it('leads a visitor from a protected page to the sign-in, and from there back to the home page', async () => {
+it('opens the sign-in instead of a page for members, and the home page if the visitor leaves the sign-in', async () => {
   await openApp('/addon/shop/pages/order/list?status=3', { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
   await see('账号登录')
@@ -21,14 +21,15 @@ it('requires a phone number and the agreement before it asks a known member for 
   await see('请先阅读并同意用户协议和隐私协议')
   await tap('我已阅读并同意')
   await tap('下一步')
-  await waitForPage('/app/pages/auth/login-account')
+  const passwordPage = '/app/pages/auth/login-account'
+  await waitForPage(passwordPage)
   expect(currentPage()).toContain(
     'mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001',
   )
 })
 
 it('lets the member open other tabs if the code of the current tab fails to load', async () => {
-  // The app has already restarted once for this page.
+  // After a first failure, the app would reload itself. Pretend that it already has.
   sessionStorage.setItem('restartedFor', 'addon/shop/pages/member/index')
   vi.doMock('@/config/page-files', () => ({
     loadPage: () => Promise.reject(new TypeError('lost')),
