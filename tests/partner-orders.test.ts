@@ -30,7 +30,7 @@ const flowerOrders = '/addon/cps/pages/order/index?channel=fresh-flower'
 const cleaningOrders = '/addon/cps/pages/order/index?channel=dry-cleaned'
 const orderPage = '/addon/cps/pages/order_detail/index'
 const flowerChannel = 15
-/** IDs of the demo member's orders, by the state of each. */
+/** IDs of the demo member's orders for flowers and for dry cleaning, by their status. */
 const flowers = { unpaid: 6001, awaitsDelivery: 6003, completed: 6005 }
 const cleaning = { unpaid: 6002, inProgress: 6004, completed: 6006 }
 
@@ -106,16 +106,17 @@ it("refreshes the list when the member returns from an order's page", async () =
   await tap('羽绒服精洗')
   await see('请尽快完成支付')
 
-  // The order is paid on another phone, and the clothes have arrived.
+  // Meanwhile, the order is paid on another phone, and the clothes arrive at the cleaner's.
   markPaid(order, 'balancepay', '余额支付')
-  applyDueChanges(order, Infinity)
+  const afterArrival = Infinity
+  applyDueChanges(order, afterArrival)
   await tapByLabel('返回')
   await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
 })
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const servicesWithOrderList = Object.entries(partnerServices)
-  // Orders with a payment code (`sinopec`) are in the order list of `cheer`.
+  // `sinopec` has no list of its own: its orders are in that of `cheer`.
   .filter(([mold]) => mold !== 'sinopec')
   .map(([mold, { channelId = 'refuelling' as const, orderList }]) => ({
     mold,
@@ -123,7 +124,7 @@ const servicesWithOrderList = Object.entries(partnerServices)
     listPage: pageUrl(orderList.url, orderList.param),
     // Utility bills have a payment channel of their own.
     paymentChannel: mold === 'live' ? 'h5_cps' : 'cps',
-    // A tap on the card opens an order. Only orders for sights have a button instead.
+    // Orders for sights open with this button, all others with a tap on their card.
     detailsButton: mold === 'ticket' ? '查看凭证' : undefined,
   }))
 /** Adds an unpaid order of this service, with the data that any of the services may need. */
@@ -194,7 +195,8 @@ it('keeps the dialog of another order open if an earlier cancellation gets no re
   await see(question)
   releaseResponse()
   await see('服务繁忙')
-  await sleep(100)
+  const timeToCloseDialog = 100
+  await sleep(timeToCloseDialog)
   await see(question)
 })
 
@@ -239,14 +241,14 @@ it('shows the items of an order even if the server returns them as an object ins
   await see('￥12.50')
 })
 
-it('requests orders only after the tabs have loaded, and a tap on 全部 retries both', async () => {
+it('requests orders only after the tabs have loaded, and loads both when the member taps 全部', async () => {
   const requests = recordRequests('/cps/order_list')
   refuseOnce('order_status', '系统繁忙')
   await openApp(flowerOrders)
   await see('系统繁忙')
   expect(requests).toEqual([])
 
-  // The tab 全部 is built in. All others, such as 待配送, come from the server.
+  // The tab 全部 is always there. All others, such as 待配送, come from the server.
   await selectTab('全部')
   await see('待配送')
   await see(orderNumber(flowers.unpaid))
@@ -272,7 +274,7 @@ it.each([
     vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(
       new Error('Write permission denied'),
     )
-    // The older command copies the text that is selected in a text field.
+    // The older command copies the selected text. The app selects it in a text field.
     let copiedText = ''
     document.execCommand = () => {
       copiedText = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value
@@ -281,7 +283,7 @@ it.each([
     await tapButton(orderNumber(flowers.awaitsDelivery), '复制')
     await see(message)
     expect(copiedText).toBe(orderNumber(flowers.awaitsDelivery))
-    // A tap on the order's card opens the order, but not a tap on this button.
+    // The button is on the order's card, which opens the order when it is tapped elsewhere.
     expect(currentPage()).toBe(flowerOrders)
   },
 )
@@ -300,7 +302,7 @@ it('shows an order even if its address fails to load, with a retry unless the ad
   await see('向日葵花束')
   await tap('加载失败，点击重试')
 
-  // This time, the server replies that the address does not exist.
+  // The server now replies that the address does not exist, so there is nothing to retry.
   await see('收货地址不存在')
   await waitUntilGone('加载失败，点击重试')
   await waitUntilGone('邮寄地址')
@@ -309,8 +311,8 @@ it('shows an order even if its address fails to load, with a retry unless the ad
 // ---- settings of order pages that a new service can use ----
 
 /**
- * Replaces a page of the app by a page of an invented service, which shows this component with
- * these props. The app's own services do not combine the settings in this way.
+ * Replaces a page of the app by one that shows this component with these props. The tests below
+ * need it for settings that no service of the app uses in this combination.
  */
 function replacePage(
   page: string,
@@ -325,8 +327,8 @@ function replacePage(
 }
 
 /**
- * Opens the order list of an invented service, which has API calls of its own. Its statuses never
- * load.
+ * Opens the order list of an invented service. Its only order can be cancelled with a reason, and
+ * its tabs never load.
  */
 async function openOrdersOfInventedService() {
   const order = {
@@ -338,8 +340,9 @@ async function openOrdersOfInventedService() {
     payAmount: '8',
     productList: '{"cargo":"书籍"}',
   }
+  const neverLoads = () => new Promise<never>(() => {})
   const source = {
-    states: () => new Promise<never>(() => {}),
+    states: neverLoads,
     orders: vi.fn(async () => ({ data: { data: [order], total: 1 } })),
   }
   const sendCancellation = vi.fn(async () => ({ code: 1, msg: '已取消', data: null }))
@@ -357,7 +360,7 @@ async function openOrdersOfInventedService() {
   return { order, requestOrders: source.orders, sendCancellation }
 }
 
-it('lists the orders of a service before its statuses have loaded, if the service accepts an empty status', async () => {
+it('lists the orders of a service before its tabs have loaded, if the service accepts an empty status', async () => {
   const { requestOrders } = await openOrdersOfInventedService()
   await see('书籍')
   await see('待揽收')
@@ -375,11 +378,12 @@ it('requires a reason for a cancellation if the service needs one', async () => 
   expect(sendCancellation.mock.calls).toEqual([[order, '不寄了']])
 })
 
-it('offers no earlier reason for the next cancellation', async () => {
+it('clears the reason for a cancellation when the dialog opens again', async () => {
   await openOrdersOfInventedService()
   await tap('取消订单')
   await type('请输入内容', '不寄了')
-  await tap('取消')
+  const closeDialog = '取消'
+  await tap(closeDialog)
   await tap('取消订单')
   const reasonField = document.querySelector<HTMLTextAreaElement>('[placeholder=请输入内容]')
   await vi.waitFor(() => expect(reasonField!.value).toBe(''))
