@@ -48,13 +48,13 @@ beforeAll(async () => {
   symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
   mkdirSync(join(root, 'dist/phone'), { recursive: true })
   writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')
-  // Files left by the previous version of the shell, which must not get in the way.
+  // Projects that an older version of the shell has created: the script must create them again.
   mkdirSync(join(root, 'android'))
   writeFileSync(join(root, 'android/variables.gradle'), 'compileSdkVersion = 35')
   mkdirSync(join(root, 'ios/App'), { recursive: true })
   writeFileSync(join(root, 'ios/App/Podfile'), '')
-  // Create two deployments in the same folders: nothing of the first may remain. The first run also
-  // installs the shell's CLI, so no other may start before it has ended.
+  // Create two deployments in the same folders, so that the tests notice what is left of the first
+  // one. Run them one after the other, because the first run also installs the shell's CLI.
   for (const appId of ['test.shop.first', 'test.shop.second']) {
     await createProject('android', appId)
     await createProject('ios', appId)
@@ -77,7 +77,7 @@ test('Android requests only the listed permissions, and no plug-in adds another 
   const pluginPermissions = pluginFolders
     .flatMap(manifestsIn)
     .flatMap(manifest => findAll(manifest, permissions))
-  // One plug-in is known to add this permission: without it, no manifest of a plug-in was read.
+  // A plug-in adds this permission. If it is missing, the code above has not found the manifests.
   expect(pluginPermissions).toContain('ACCESS_NETWORK_STATE')
   expect(new Set([...appPermissions, ...pluginPermissions])).toEqual(
     new Set(packageManifest.android.permissions),
@@ -89,7 +89,8 @@ test.each([
   'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png',
 ])("%s is the app's own red icon, not the template's blue one", async file => {
   const [red, , blue] = (await sharp(join(root, file)).stats()).channels
-  expect(red.mean - blue.mean).toBeGreaterThan(100)
+  const clearlyRed = 100
+  expect(red.mean - blue.mean).toBeGreaterThan(clearlyRed)
 })
 
 test('Android opens vexa://open links, but no other host', () => {
@@ -121,7 +122,7 @@ test('an iOS project that is created again contains only the latest deployment',
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   const bundleIds = findAll(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g)
   expect(new Set(bundleIds)).toEqual(new Set(['test.shop.second']))
-  // Each of these belongs into the project twice. The second run must not add it again.
+  // A project mentions each of these twice. The second run must not add them again.
   for (const setting of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources']) {
     const occurrences = project.split(setting).length - 1
     expect(occurrences, setting).toBe(2)
@@ -179,8 +180,8 @@ test("both of WeChat's activities forward to one that exists in the WeChat plug-
   const manifest = read('android/app/src/main/AndroidManifest.xml')
   const targets = findAll(manifest, /targetActivity="(.+?)"/g)
   expect(targets).toHaveLength(2)
-  // An update of the plug-in could rename the class, which only shows when a member returns from
-  // WeChat.
+  // An update of the plug-in could rename the class. Only members who return from WeChat would
+  // notice.
   const pluginCode = 'node_modules/@capgo/capacitor-wechat/android/src/main/java'
   for (const target of targets)
     expect(read(`${pluginCode}/${target.replaceAll('.', '/')}.java`)).toContain('extends Activity')
