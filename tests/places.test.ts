@@ -74,8 +74,8 @@ it.each([
 
 it('waits for a slow position if the permission is already granted', async () => {
   const { requestPosition, sendPosition } = await openWithoutPosition(movies, 'granted')
-  // The default city would have appeared by now.
-  await sleep(50)
+  const timeToShowCity = 50
+  await sleep(timeToShowCity)
   const defaultCity = '北京'
   await waitUntilGone(defaultCity)
   sendPosition()
@@ -102,8 +102,8 @@ it.each([
     await see('北京')
     await act()
     sendPosition()
-    // The position would have changed the city by now.
-    await sleep(50)
+    const timeToChangeCity = 50
+    await sleep(timeToChangeCity)
     await see(city)
     expect(requestPosition).toHaveBeenCalledOnce()
   },
@@ -115,8 +115,9 @@ it('applies a position that arrived on another page once the member returns', as
   await tap('订单')
   await waitForPage('/addon/movie/pages/order/index')
   sendPosition()
-  // The page below would have requested the position again by now.
-  await sleep(50)
+  // The page below must not request the position again before the member returns to it.
+  const timeToRequest = 50
+  await sleep(timeToRequest)
   expect(requestPosition).toHaveBeenCalledOnce()
   await goBack()
   await see('上海')
@@ -162,7 +163,7 @@ it.each([
 ])('the place picker $picker opens $list for $choice', async ({ picker, choice, list }) => {
   await openApp(`/addon/${picker}address=上海市`)
   await see(choice)
-  // The map service returns missing fields as empty lists, which must not appear as text.
+  // The map service returns an empty list for a missing text.
   await waitUntilGone('[]')
   await tap(choice)
   await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))
