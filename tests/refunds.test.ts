@@ -189,7 +189,8 @@ it('withdraws a refund only once, and allows a new request afterwards', async ()
   await tap(withdrawButton)
   await see('撤销之后本次申请将会关闭')
   await tap('确定')
-  await tap(withdrawButton)
+  const tapAgainDuringRequest = () => tap(withdrawButton)
+  await tapAgainDuringRequest()
   await vi.waitFor(() => expect(card.textContent).toContain('已取消'))
   expect(buttonsIn(card)).toEqual([])
   expect(requests).toHaveLength(1)
@@ -233,6 +234,7 @@ it.each([
   'offers only the actions that apply to a refund in status $name',
   async ({ status, name, buttonsInList, buttonsOnPage }) => {
     const refund = findRefund(status)
+    // Move the refund to the first page of the list.
     refunds.list = [refund, ...refunds.list.filter(other => other !== refund)]
     await openApp(`${pages}/list`)
     const refundNumber = await see(refund.order_refund_no)

@@ -33,6 +33,7 @@ it('applies a newly claimed coupon to one order, and creates that order only onc
   )
   expect(coupon).toMatchObject({ price: '12.50', is_normal: true })
 
+  // The order key identifies the order, so a repeated request does not create another one.
   const order = {
     order_key,
     sku_data: [{ sku_id: 1030, num: 2 }],
@@ -51,6 +52,7 @@ it('keeps a member signed in over a server restart, until they sign out', async 
   restartServer()
   const reply = await send(token, 'GET /member/member')
   expect(reply.data.member_id).toBe(otherMember.member_id)
+
   await send(token, 'PUT /auth/logout')
   expect(await send(token, 'GET /member/member')).toMatchObject({ code: 401, msg: '请先登录' })
 })
@@ -75,13 +77,18 @@ async function getPersonNames(token: string, channel: number) {
 
 it('adds, changes and deletes a person for one partner service only', async () => {
   const token = signIn(demoMember)
+  const namesBefore = await getPersonNames(token, dentalCleaning)
+  const namesForShows = await getPersonNames(token, shows)
   const id = await addPerson(token)
-  expect(await getPersonNames(token, dentalCleaning)).toEqual(['岚小栖', '林爷爷'])
-  await send(token, 'POST /cps/member/modify', { ...person, id, name: '林松' })
-  expect(await getPersonNames(token, dentalCleaning)).toEqual(['岚小栖', '林松'])
-  expect(await getPersonNames(token, shows)).toEqual(['岚小栖', '林远山'])
+  expect(await getPersonNames(token, dentalCleaning)).toEqual([...namesBefore, person.name])
+
+  const newName = '林松'
+  await send(token, 'POST /cps/member/modify', { ...person, id, name: newName })
+  expect(await getPersonNames(token, dentalCleaning)).toEqual([...namesBefore, newName])
+  expect(await getPersonNames(token, shows)).toEqual(namesForShows)
+
   await send(token, 'POST /cps/member/del', { id, channel_id: person.channel_id })
-  expect(await getPersonNames(token, dentalCleaning)).toEqual(['岚小栖'])
+  expect(await getPersonNames(token, dentalCleaning)).toEqual(namesBefore)
 })
 
 it('does not return the persons of another member', async () => {
