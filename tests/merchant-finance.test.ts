@@ -72,7 +72,7 @@ it('withdraws the money of the selected orders, and lists these orders in the wi
   for (const detail of [`￥${sum}`, '甲', '乙']) await see(detail)
 })
 
-it('selects the first payment type if the server does not offer the default one, payment from the balance', async () => {
+it('selects the first payment type that the server offers if the default one is missing', async () => {
   ordersPaidBy(paymentTypes.card)[0].nickname = '甲'
   const onlyCards = [{ id_key: paymentTypes.card, name: '银行卡' }]
   replyOnce('draw/getPayType', { code: 1, data: onlyCards })
@@ -101,7 +101,7 @@ it('withdraws only those selected orders that have not been withdrawn on another
   await tapInOrder('全选', '提款记录')
   await see('已到账')
 
-  // Most of the selected orders are withdrawn on another phone.
+  // Meanwhile, all but three orders are withdrawn on another phone.
   finance.orders = finance.orders.slice(0, 3)
   const remainingOrders = ordersPaidBy(paymentTypes.balance)
   const amounts = remainingOrders.map(order => Number(order.merchant_money))

@@ -36,14 +36,14 @@ vi.mock('@/platform/media', async original => ({
   ],
 }))
 
-/** The long application, with tabs, and its review. */
+/** The long application, a form with tabs, and the page of its review. */
 const intake = '/addon/merchantEnter/pages/enter/enter'
 const intakeReview = '/addon/merchantEnter/pages/examine/examine'
-/** The forms and the review of local merchants. */
+/** The two application forms of local merchants, and the page of their review. */
 const longForm = '/addon/merchant/pages/merchant/merchant_enter/merchant_enter'
 const shortForm = '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter'
 const review = '/addon/merchant/pages/merchant/merchant_examine/merchant_examine'
-/** Opens when the member goes back from the first page of a visit. */
+/** Page that opens when the member goes back from the first page of a visit. */
 const home = '/addon/shop/pages/goods/cart'
 
 /** Member IDs: a merchant without an application, and one for each stage of the review. */
@@ -73,7 +73,7 @@ it.each([
   { text: 20240131, date: '2024-01-31' },
   { text: '2019年6月8日', date: '2019-06-08' },
   { text: '2024-01-31T23:00:00Z', date: '2024-01-31' },
-  // "Valid indefinitely" stays as it is.
+  // 长期 means "valid indefinitely". It is not a date, so it stays as it is.
   { text: '长期', date: '长期' },
 ])('reads the date $text of a certificate as $date', ({ text, date }) => {
   expect(toIsoDate(text)).toBe(date)
@@ -91,18 +91,18 @@ async function changeAddressAndSubmit() {
 it('submits an application with the input of all four tabs and the data read from its certificates', async () => {
   await openAppAs(merchants.new, `${intake}?business_types=agent&resultUrl=${intakeReview}`)
 
-  // Business licence
+  // First tab: the business licence.
   await addPictures('营业执照照片')
   const startDateOfLicence = '2019-06-18'
   await see(startDateOfLicence)
   await tapInOrder('营业执照注册省市区', '广东省', '东莞市')
 
-  // ID card of the owner
+  // Second tab: the owner's ID card.
   await tap('法人证件')
   await addPictures('证件照片')
   await typeAll({ 法人证件职业: '店主', 联系人姓名: '小栖' })
 
-  // Bank account
+  // Third tab: the bank account.
   await tap('账户信息')
   await addPictures('开户许可证')
   await typeAll({ 基本存款账户: 'J001', 卡号: '62220000', 银行绑定手机号: '13800138200' })
@@ -111,7 +111,7 @@ it('submits an application with the input of all four tabs and the data read fro
   const branch = branches.find(({ name }) => name === '招商银行杭州市人民路支行')!
   await tapInOrder('开户行名称', branch.name)
 
-  // Store
+  // Fourth tab: the store.
   await tapInOrder('商户信息', '公司类型', '个体工商户')
   await tapInOrder('行业名称', '确认')
   await tapInOrder('经营省市区', '浙江省', '杭州市', '西湖区')
@@ -137,7 +137,7 @@ it('submits an application with the input of all four tabs and the data read fro
   expect(record).toMatchObject({
     ...dataFromCertificates,
     business_types: 'agent',
-    // 东莞市 has no districts.
+    // The selected city has no districts.
     business_register_area_id: 0,
     legal_work: '店主',
     merchant_type: soleTrader,
@@ -377,7 +377,7 @@ it('shows no review to a store that has only started its onboarding', async () =
   await see('暂无入驻申请')
 })
 
-/** Opens after the short application has been submitted. */
+/** Page that opens after the short application has been submitted. */
 const businesses = '/addon/agency/pages/myAgency/index'
 /** Fills in the short application except for the discount. */
 async function fillShortForm() {
@@ -565,22 +565,29 @@ it("submits a rejected merchant's record again after a change of the type of mer
   })
 })
 
+it('keeps the end date of an ID card if the member taps the option that is already selected', async () => {
+  const endDate = '20400518'
+  Object.assign(intakes.details[merchants.rejected]!, { lawyerIdFailure: endDate })
+  await openRejectedRecord()
+  const selectedOption = '[aria-label=法人证件是否为长期] [aria-checked=true]'
+  await tap(document.querySelector(selectedOption)!)
+  await tapInOrder('已阅读同意', '提交')
+  await waitForPage(review)
+  expect(intakes.details[merchants.rejected]).toMatchObject({ lawyerIdFailure: endDate })
+})
+
 it("keeps the values of a rejected merchant's record that the member has not changed", async () => {
   const unchangedValues = {
     area_id: 330106,
     lawyerIdExpired: '20200518',
-    lawyerIdFailure: '20400518',
     businessFailure: '29991231',
   }
-  // This form would reject a discount of 5, but another one has stored it.
+  // This form would reject a discount of 5, but another form has stored it.
   const storedNumbers = { discount: 5, lawyerSex: 2 }
   const submittedTexts = { discount: '5', lawyerSex: '02' }
   Object.assign(intakes.details[merchants.rejected]!, { ...unchangedValues, ...storedNumbers })
   await openRejectedRecord()
   await type('请填写门店描述', '好吃')
-  // Tapping the option that is already selected must not clear the end date of the ID card.
-  const selectedTerm = '[aria-label=法人证件是否为长期] [aria-checked=true]'
-  await tap(document.querySelector(selectedTerm)!)
   await tapInOrder('已阅读同意', '提交')
   await waitForPage(review)
   expect(intakes.details[merchants.rejected]).toMatchObject({

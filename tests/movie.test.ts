@@ -243,7 +243,7 @@ it('selects and deselects a double seat only as a whole', async () => {
   await openApp(hall(firstShowing))
   const singleSeat = '1排1座'
   await tapSeats(doubleSeat2, singleSeat)
-  // The labels of selected seats begin with 取消: both halves are selected, then none.
+  // The label of a selected seat begins with 取消, also that of the half that was not tapped.
   await tapSeats(`取消${doubleSeat1}`)
   await findSeat(doubleSeat2)
   const priceOfSingleSeat = '￥39.90'

@@ -203,9 +203,10 @@ it('requires a valid card number and a picture of the permit for the payout', as
   await tapInOrder('请选择职业', '个体经营者')
   await tapInOrder('请选择行业类别', '快餐店')
   await tapInOrder('开户行名称', branch.name)
-  await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: '123456789' })
+  const [shortNumber, validNumber] = ['123456789', '0123456789']
+  await typeAll({ 对公写公司名称: noodleShop.Name, 请输入银行卡号: shortNumber })
   await submitAndSee('银行卡号格式不正确')
-  await type('请输入银行卡号', '0123456789')
+  await type('请输入银行卡号', validNumber)
   await submitAndSee('请上传开户许可证')
 })
 

@@ -26,7 +26,7 @@ const addresses = routeTable.map(
 
 const serverError = async () => new Response('Internal Server Error', { status: 500 })
 const networkError = () => Promise.reject(new TypeError('Failed to fetch'))
-/** Answers all requests in this way, until the returned function is called. */
+/** Answers all requests with `answer`, until the returned function is called. */
 const answerAllRequests = (answer: () => Promise<Response>) => answerRequests('', answer)
 
 let pages: typeof import('@/platform/pages') | undefined
@@ -321,7 +321,7 @@ it.each([
     request: 'geocode/regeo',
     page: '/addon/shop/pages/nearby/index',
     async reachContent() {
-      // The button that usually shows the place still opens the selection of another one.
+      // The button shows 失败 instead of the place, but still opens the selection of a place.
       await tap('失败')
       await waitForPage('/addon/shop/pages/region/index')
     },

@@ -111,7 +111,10 @@ it("refreshes the list when the member returns from an order's page", async () =
   const afterArrival = Infinity
   applyDueChanges(order, afterArrival)
   await tapByLabel('返回')
-  await vi.waitFor(() => expect(cards()[0].textContent).toContain('清洗中'))
+  await vi.waitFor(async () => {
+    const card = await findCard(order.order_no)
+    expect(card.textContent).toContain('清洗中')
+  })
 })
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'

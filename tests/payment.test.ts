@@ -55,7 +55,7 @@ const enterPassword = (text: string) => typeAndConfirm('请输入支付密码', 
 const enterSmsCode = (text: string) => typeAndConfirm('请输入验证码', text)
 /** Taps the button that closes the payment sheet. During a payment, the sheet stays open. */
 const tapCloseButton = () => tap(document.querySelector('.van-popup__close-icon')!)
-/** Starts the app again at the page on which it was ended. */
+/** Starts the app again at the current page, as after the phone has ended it. */
 const restartApp = () => openApp(currentPage())
 /** Records the browser windows that the app opens. Returns the spy, which can also block them. */
 function watchWindows() {

@@ -122,7 +122,7 @@ test('an iOS project that is created again contains only the latest deployment',
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   const bundleIds = findAll(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g)
   expect(new Set(bundleIds)).toEqual(new Set(['test.shop.second']))
-  // A project mentions each of these twice. The second run must not add them again.
+  // A new project contains each of these twice. The second run must not add them again.
   for (const setting of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources']) {
     const occurrences = project.split(setting).length - 1
     expect(occurrences, setting).toBe(2)

@@ -174,18 +174,18 @@ const searches = [
     area: 'cheer',
     field: '请输入加油站名称',
     term: '青禾',
-    found: '¥7.47/L',
-    notFound: '畅行',
-    foundName: '春熙路站',
+    result: '春熙路站',
+    price: '¥7.47/L',
+    otherName: '畅行',
     query: 'stationId=YZ302',
   },
   {
     area: 'housewifery',
     field: '做饭 / 清洁',
     term: '做饭',
-    found: '¥118',
-    notFound: '日常清洁',
-    foundName: '上门做饭',
+    result: '上门做饭',
+    price: '¥118',
+    otherName: '日常清洁',
     query: 'goodsId=2304',
   },
 ]
@@ -195,27 +195,30 @@ const openSearch = (area: string) =>
 
 it.each(searches)(
   'searches $area for a term, and stores it in the history',
-  async ({ area, field, term, found, notFound }) => {
+  async ({ area, field, term, result, price, otherName }) => {
+    const termWithoutResults = '火星'
     await openSearch(area)
-    await type(field, '火星')
+    await type(field, termWithoutResults)
     await submitSearch()
     await see('暂无数据')
+
     await type(field, term)
     await submitSearch()
-    await see(found)
+    await see(result)
+    await see(price)
     await see('没有更多数据了...')
-    await waitUntilGone(notFound)
-    expect(getLocalItem(`historys_${area}`)).toEqual(['火星', term])
+    await waitUntilGone(otherName)
+    expect(getLocalItem(`historys_${area}`)).toEqual([termWithoutResults, term])
   },
 )
 
 it.each(searches)(
   'searches $area again for a tapped term of the history, and opens a result',
-  async ({ area, term, foundName, query }) => {
+  async ({ area, term, result, query }) => {
     setLocalItem(`historys_${area}`, [term])
     await openSearch(area)
     await tap(term)
-    await tap(foundName)
+    await tap(result)
     await waitForPage(`/addon/${area}/pages/details/index?${query}&${position}`)
   },
 )

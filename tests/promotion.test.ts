@@ -211,7 +211,7 @@ it('ignores an authorisation that does not come from the host app', async () => 
   await openAuthorisation()
   const validResult = { error_code: 0, planet_id: 'stranger' }
 
-  // Any website can embed the app in a frame.
+  // Any website can embed the app in a frame, and send it messages.
   const embeddingWebsite = {}
   vi.stubGlobal('parent', embeddingWebsite)
   sendAuthorisation(validResult, embeddingWebsite)

@@ -41,8 +41,9 @@ async function selectFirstReason() {
 
 /** Opens the refund form for goods that have cost 99 yuan. */
 async function requestReturn() {
-  const [line] = orders.list.find(({ order_id }) => order_id === 5003)!.goods
-  await openApp(`${pages}/apply?order_id=5003&order_goods_id=${line.order_goods_id}`)
+  const orderId = 5003
+  const [line] = orders.list.find(({ order_id }) => order_id === orderId)!.goods
+  await openApp(`${pages}/apply?order_id=${orderId}&order_goods_id=${line.order_goods_id}`)
   await tap('退货退款')
 }
 
@@ -75,7 +76,7 @@ it('requires a tracking number for goods that are sent back', async () => {
 it('refunds an order in all steps: requested, approved, returned, refused on arrival, corrected, paid', async () => {
   const balanceWithRefund = Number(demoMember().balance) + 88.5
 
-  // Requested
+  // The member requests the refund.
   await requestReturn()
   await selectFirstReason()
   await type('请输入退款金额', '88.5')
@@ -89,7 +90,7 @@ it('refunds an order in all steps: requested, approved, returned, refused on arr
     reason: '不想要了',
   })
 
-  // Approved and returned
+  // The shop approves it, and the member sends the goods back.
   await approveAsShop()
   await tap(newestRefund().order_goods.goods_name)
   await tap('填写发货物流')
@@ -102,7 +103,7 @@ it('refunds an order in all steps: requested, approved, returned, refused on arr
     delivery: { express_company: '岚山速运', express_number: 'LS1' },
   })
 
-  // Refused on arrival, and corrected
+  // The shop refuses the goods, and the member corrects the tracking number.
   await refuseAsShop('少了充电线')
   await tap(newestRefund().order_goods.goods_name)
   await see('少了充电线')
@@ -113,7 +114,7 @@ it('refunds an order in all steps: requested, approved, returned, refused on arr
   await tap('提交')
   await waitForPage(`${pages}/list`)
 
-  // Paid
+  // The shop accepts the goods, and pays the refund.
   for (const _ of ['received', 'approved', 'paid']) await approveAsShop()
   expect(newestRefund()).toMatchObject({
     status: statuses.paid,

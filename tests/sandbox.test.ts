@@ -19,31 +19,40 @@ async function send(token: string, route: string, body?: object) {
 }
 const [demoMember, otherMember] = accounts.members
 
-it('applies a newly claimed coupon to one order, and creates that order only once', async () => {
-  const token = signIn(demoMember)
-  const couponToClaim = { id: 5, title: '满百优惠券' }
-  await send(token, 'POST /shop/coupon', { coupon_id: couponToClaim.id })
+/** Calculates the price of two pieces. Returns the key with which they can be ordered. */
+async function getOrderKey(token: string): Promise<string> {
   const goods = 'sku_data[0][sku_id]=1030&sku_data[0][num]=2'
   const calculation = await send(token, `GET /shop/order_create/calculate?${goods}`)
-  const { order_key } = calculation.data
-  const getCoupons = async () =>
-    (await send(token, `GET /shop/order_create/coupon?order_key=${order_key}`)).data
-  const coupon = (await getCoupons()).find(
-    ({ title }: { title: string }) => title === couponToClaim.title,
-  )
+  return calculation.data.order_key
+}
+function createOrder(token: string, order_key: string, discount = {}) {
+  const sku_data = [{ sku_id: 1030, num: 2 }]
+  return send(token, 'POST /saas_supply_chain/order/detail', { order_key, sku_data, discount })
+}
+
+it('offers a claimed coupon until an order has used it', async () => {
+  const token = signIn(demoMember)
+  const claimedCoupon = { id: 5, title: '满百优惠券' }
+  await send(token, 'POST /shop/coupon', { coupon_id: claimedCoupon.id })
+  const orderKey = await getOrderKey(token)
+  async function findCoupon() {
+    const { data } = await send(token, `GET /shop/order_create/coupon?order_key=${orderKey}`)
+    return data.find(({ title }: { title: string }) => title === claimedCoupon.title)
+  }
+  const coupon = await findCoupon()
   expect(coupon).toMatchObject({ price: '12.50', is_normal: true })
 
-  // The order key identifies the order, so a repeated request does not create another one.
-  const order = {
-    order_key,
-    sku_data: [{ sku_id: 1030, num: 2 }],
-    discount: { coupon_id: coupon.id },
-  }
-  const firstReply = await send(token, 'POST /saas_supply_chain/order/detail', order)
-  const secondReply = await send(token, 'POST /saas_supply_chain/order/detail', order)
+  await createOrder(token, orderKey, { coupon_id: coupon.id })
+  expect(await findCoupon()).toBeUndefined()
+})
+
+it('creates only one order for each order key', async () => {
+  const token = signIn(demoMember)
+  const orderKey = await getOrderKey(token)
+  const firstReply = await createOrder(token, orderKey)
+  const secondReply = await createOrder(token, orderKey)
   expect(firstReply).toMatchObject({ code: 1, data: { trade_type: 'supply' } })
   expect(secondReply).toEqual(firstReply)
-  expect(await getCoupons()).not.toContainEqual(coupon)
 })
 
 it('keeps a member signed in over a server restart, until they sign out', async () => {
