@@ -63,20 +63,20 @@ beforeAll(async () => {
 
 afterAll(() => rmSync(root, { recursive: true }))
 
+/** Returns the permissions that the Android manifests in a folder request. */
+const permissionsIn = (folder: string) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+    .filter(file => file.endsWith('AndroidManifest.xml'))
+    .map(file => read(join(folder, file)))
+    .flatMap(manifest => findAll(manifest, /<uses-permission[^>]*android\.permission\.(\w+)/g))
+
 test('Android requests only the listed permissions, and no plug-in adds another one', () => {
-  const permissions = /<uses-permission[^>]*android\.permission\.(\w+)/g
-  const manifestsIn = (folder: string) =>
-    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
-      .filter(file => file.endsWith('AndroidManifest.xml'))
-      .map(file => read(join(folder, file)))
-  const appPermissions = findAll(read('android/app/src/main/AndroidManifest.xml'), permissions)
-  const pluginFolders = findAll(
-    read('android/capacitor.settings.gradle'),
-    /new File\('(.+?)'\)/g,
-  ).map(folder => join('android', folder, 'src'))
-  const pluginPermissions = pluginFolders
-    .flatMap(manifestsIn)
-    .flatMap(manifest => findAll(manifest, permissions))
+  const appPermissions = permissionsIn('android/app/src/main')
+  const settings = read('android/capacitor.settings.gradle')
+  const pluginFolders = findAll(settings, /new File\('(.+?)'\)/g)
+  const pluginPermissions = pluginFolders.flatMap(folder =>
+    permissionsIn(join('android', folder, 'src')),
+  )
   // A plug-in adds this permission. If it is missing, the code above has not found the manifests.
   expect(pluginPermissions).toContain('ACCESS_NETWORK_STATE')
   expect(new Set([...appPermissions, ...pluginPermissions])).toEqual(
