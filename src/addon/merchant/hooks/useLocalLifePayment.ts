@@ -155,7 +155,7 @@ export function useLocalLifePayment(
     const data = [...orderValues, orderedMethod, 'locallife', 0].join('_')
     const isOpened = await openAppLink(miniProgramLink(appid, path, `data=${data}`))
     if (isOpened) storePayment('unknown')
-    // Undefined would mean that the member has left this page.
+    // Show no message if the result is undefined: the member has then left this page.
     if (isOpened === false) showToast('请先安装微信')
   }
   async function payOnWebsite(address: string) {

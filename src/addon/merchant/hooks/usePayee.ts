@@ -6,8 +6,9 @@ import { getLocalLifeMerchantInfo } from '../api/nearby'
 const paymentsNotAccepted = 20001
 
 /**
- * Loads the merchant who is paid from the server, because the name in a link could be false.
- * `refusal` is the message to show if there is no such merchant, or if they cannot be paid.
+ * Loads the merchant who receives the payment. The server provides the name, because a name in the
+ * link could be false. `refusal` is the message to show if the merchant does not exist or does not
+ * accept payments.
  */
 export function usePayee(id: string) {
   const refusal = ref('商家不存在')
