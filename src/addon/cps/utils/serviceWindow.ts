@@ -3,8 +3,8 @@ import { serverTime } from '@/utils/time'
 import type { ServiceWindow } from '../api'
 
 /**
- * Whether the shop does not accept orders for the start date itself. This is the case for laundry
- * if the window has no end date.
+ * Whether orders are only accepted from the day after the start date. This applies to laundry if
+ * the window has no end date.
  */
 const excludesStart = ({ date }: ServiceWindow, isFlower: boolean) => !date.end && !isFlower
 

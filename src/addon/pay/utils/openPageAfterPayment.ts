@@ -25,7 +25,10 @@ const openPartnerPage = ({ resultPageUrl }: CpsPayOrder) =>
   openPage({ url: '/addon/cps/pages/cps/index', param: { url: resultPageUrl } })
 
 type OpenNextPage = (order: CpsPayOrder, isActivePage: () => boolean) => Promise<unknown>
-/** What opens after a payment, for the kinds of orders whose order list does not open. */
+/**
+ * Functions that open the next page after a payment, by kind of order (`mold`). Most kinds are not
+ * in this table, because their order list opens.
+ */
 const exceptions: Record<Exclude<CheckstandMold, PartnerService> | 'sinopec', OpenNextPage> = {
   locallife: () => openPage({ url: '/addon/merchant/pages/result/result' }),
   sinopec: ({ orderNo }) => openPaymentCode(orderNo),
