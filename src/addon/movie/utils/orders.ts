@@ -38,7 +38,7 @@ export async function payOrder(orderNo: string) {
   return true
 }
 
-/** Whether this is a paid or unpaid order for the showing. Closed orders do not count. */
+/** Whether the order is for this showing. Always false for closed orders. */
 export function isForShowing(order: CpsOrder<MovieTickets>, showing: Partial<MovieSession>) {
   const isClosed = !isPaid(order) && !isUnpaid(order)
   if (isClosed) return false

@@ -49,8 +49,8 @@ export function useStations(name = () => '') {
   })
 
   function back() {
-    // If there is no page below, `goBack` would open the home page. A page that was opened from
-    // outside must not do this.
+    // If there is no previous page, `goBack` would open the home page. This must not happen if the
+    // page was opened from outside the app.
     const isOpenedFromOutside = token || location
     return isOpenedFromOutside ? navigateBack() : goBack()
   }
