@@ -136,7 +136,7 @@ export function useLocalLifePayment(
     if (isCodeSent) countdown.start(smsInterval)
     else countdown.stop()
   }
-  /** Opens the payment dialog of WeChat's own browser. The page offers this method only there. */
+  /** Opens WeChat's payment dialog. The page only offers this method in WeChat's own browser. */
   async function payInWechat(orderNo: string) {
     const { data: parameters } = await startWechatPay(orderNo, trade.wechatCode).catch(failure => {
       onWechatFailed()

@@ -55,7 +55,7 @@ export function useLocalLife(
   }
   const merchants = usePagedList(load, {
     key: 'id',
-    // The server does not report its page size. With 1, only an empty page ends the list.
+    // The server does not report its page size. With size 1, only an empty page ends the list.
     size: 1,
     rows: ({ data }) => data?.list,
     total: () => undefined,
