@@ -92,8 +92,9 @@ it('switches to another account of the same phone number, also for partner servi
   await see(`星球号：${subAccount.planetId}`)
   expect(storedSession()).toEqual(subAccount)
   expect(getLocalItem('auth_info').country_code).toBe('86')
-  const [mainToken, partnerToken] = [getLocalItem('wapToken'), getLocalItem('saas_token')]
-  expect(partnerToken).toBe(mainToken)
+
+  const partnerToken = getLocalItem('saas_token')
+  expect(accounts.sessions[partnerToken]).toBe(subAccount.memberId)
 })
 
 it("signs in by user name once the agreements are accepted, and deletes the previous member's planet ID", async () => {
@@ -144,12 +145,17 @@ it('offers registration for an unknown phone number, and signs the new member in
   })
 })
 
-/** Opens the registration by user name, and fills in everything but the name. */
+/** User name of the sub-account. */
+const takenName = 'lanxi_shop'
+/**
+ * Opens the registration by user name, and fills in everything but the name. Uses the password of
+ * the sub-account, so that a sign-in with `takenName` would succeed.
+ */
 async function openRegistrationByName() {
   await openAsVisitor('/app/pages/auth/register?type=username')
-  // Other members have the same password: a refused registration must not sign in as one of them.
-  await type('请输入密码', demoMember().password)
-  await type('请再次确认密码', demoMember().password)
+  const { password } = memberById(subAccount.memberId)!
+  await type('请输入密码', password)
+  await type('请再次确认密码', password)
   await tap('我已阅读并同意')
 }
 
@@ -157,7 +163,7 @@ it('registers by user name and password, but not with digits only or the name of
   await openRegistrationByName()
   for (const { invalidName, message } of [
     { invalidName: '123456', message: '账号不能是纯数字' },
-    { invalidName: 'lanxi_shop', message: '该账号已存在' },
+    { invalidName: takenName, message: '该账号已存在' },
   ]) {
     await type('请输入账号', invalidName)
     await submitForm('注册')
@@ -181,51 +187,55 @@ it('signs a new member in if the response to the registration by user name is lo
   expect(memberById(storedSession().memberId)?.username).toBe(name)
 })
 
-it('never signs in with a name that the registration was refused for, even if earlier responses were lost', async () => {
+it('does not sign in as another member whose name was refused at the registration, even after a lost response', async () => {
   await openRegistrationByName()
-  const registration = '/app/pages/auth/register'
-  await type('请输入账号', 'lanxi_shop')
+  await type('请输入账号', takenName)
+  /** Submits the form. Its button is loading until the last dialog has closed. */
+  const register = () => vi.waitFor(() => submitForm('注册'))
+
+  // The first attempt gets no response, so the next ones look up its outcome by signing in.
   const reconnect = answerRequests('/api/', () => Promise.reject(new TypeError('Failed to fetch')))
-  await submitForm('注册')
+  await register()
   await tap('知道了')
-  // The button is loading until the dialog has closed.
-  await vi.waitFor(() => submitForm('注册'))
+  await register()
   await see('仍要提交')
+
+  // The server refuses the second attempt. From now on, signing in would open another account.
   reconnect()
   await tap('仍要提交')
   await see('该账号已存在')
   await waitUntilGone('该账号已存在')
-
   const signIns = recordRequests('/api/login?')
-  await vi.waitFor(() => submitForm('注册'))
+  await register()
   await see('该账号已存在')
   expect(signIns).toEqual([])
-  expect(currentPage()).toContain(registration)
+  expect(currentPage()).toContain('/app/pages/auth/register')
 })
+
+/** Signs a visitor in through WeChat, on a phone on which the app has stored nothing. */
+async function signInThroughWechat() {
+  localStorage.clear()
+  await openAsVisitor('/app/pages/auth/index')
+  // The WeChat button needs the ID of the shop's WeChat app.
+  const { useSystemStore } = await import('@/stores/system')
+  await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
+  useSystemStore().appConfig.wechat_app_id = 'wx1'
+  const releaseSignIn = delayRequest('wxapp/login')
+  await tap('微信登录')
+  await see('登录中')
+  releaseSignIn()
+}
 
 it('signs a visitor in through WeChat, and asks them to bind a phone number the first time only', async () => {
   vi.doMock('@/platform/wechat', () => ({ wechatAuthorize: async () => 'code' }))
   onTestFinished(() => vi.doUnmock('@/platform/wechat'))
-  async function signInThroughWechat() {
-    localStorage.clear()
-    await openAsVisitor('/app/pages/auth/index')
-    // The WeChat button needs the ID of the shop's WeChat app.
-    const { useSystemStore } = await import('@/stores/system')
-    await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
-    useSystemStore().appConfig.wechat_app_id = 'wx1'
-    const releaseSignIn = delayRequest('wxapp/login')
-    await tap('微信登录')
-    await see('登录中')
-    releaseSignIn()
-  }
-
   await signInThroughWechat()
   await waitForPage(`${bindPhonePage}?register_type=wechat`)
   await bindPhone(otherMember.phone)
   await waitForPage(memberTab)
   expect(storedSession().memberId).toBe(otherMember.memberId)
 
-  // The second time, the server knows which member the WeChat account belongs to.
+  // The server now knows which member the WeChat account belongs to.
   await signInThroughWechat()
   await waitForPage(memberTab)
   expect(storedSession().memberId).toBe(otherMember.memberId)
@@ -250,7 +260,7 @@ it('requires consent to the agreements before a host app can sign a member in', 
   expect(storedSession().memberId).toBe(demoMemberId)
 })
 
-it('asks for a confirmation before a host app replaces the signed-in member', async () => {
+it('keeps the member signed in, with their data, until they confirm the sign-in by a host app', async () => {
   const ownInviter = 88
   setLocalItem('pid', ownInviter)
   await acceptAuthorisation()
@@ -282,7 +292,7 @@ it("signs in the member whom a host app has authorised, and deletes the previous
   await waitForPage('/addon/shop/pages/goods/cart')
   expect(storedSession()).toEqual(subAccount)
   expect(getLocalItem('pid')).toBeNull()
-  // This consent was given on this phone, whoever is signed in.
+  // The privacy consent belongs to the phone, not to the member.
   expect(getLocalItem('privacy_consent')).toBe(hasAgreed)
 })
 
@@ -307,36 +317,39 @@ it('changes neither the member nor their data if the authorisation code of a hos
   expect(getLocalItem('pid')).toBe(ownInviter)
 })
 
-it('ignores responses for the former member once the next one has signed in', async () => {
+/** Signs the other member in, while the demo member is still signed in. */
+async function signInOtherMember() {
+  const { completeSignIn } = await import('@/stores/signIn')
+  const { memberId, phone } = otherMember
+  await completeSignIn({ token: signIn(memberById(memberId)!), mobile: phone })
+}
+
+it("ignores the previous member's cart and profile if they arrive after the next member has signed in", async () => {
   const releaseCart = delayResponse('cart/list')
   const releaseProfile = delayResponse('personal_info')
   await openApp(settingsPage)
   await see('退出登录')
   const { useCartStore } = await import('@/stores/cart')
   const { useMemberStore } = await import('@/stores/member')
-  const { completeSignIn } = await import('@/stores/signIn')
   useCartStore().getList()
-  const { memberId, phone } = otherMember
-  await completeSignIn({ token: signIn(memberById(memberId)!), mobile: phone })
+  await signInOtherMember()
   await vi.waitUntil(() => useMemberStore().info)
 
   releaseCart()
   releaseProfile()
   await sleep(50)
-  expect(useMemberStore().info).toMatchObject({ member_id: memberId, planet_id: '' })
+  expect(useMemberStore().info).toMatchObject({ member_id: otherMember.memberId, planet_id: '' })
   expect(useCartStore().cartList).toEqual([])
 })
 
-it('does not save a portrait for the member who has signed in during its upload', async () => {
+it('does not save a portrait if another member has signed in during its upload', async () => {
   await openApp('/app/pages/member/personal')
   const finishUpload = delayRequest('file/image')
   const changes = recordRequests('modify/headimg')
   pickFileOnce('face.png')
   await tapByLabel('更换头像')
   await see('上传中')
-  const { completeSignIn } = await import('@/stores/signIn')
-  const { memberId, phone } = otherMember
-  await completeSignIn({ token: signIn(memberById(memberId)!), mobile: phone })
+  await signInOtherMember()
   finishUpload()
   await sleep(100)
   expect(changes).toEqual([])
@@ -375,7 +388,7 @@ it('requires a phone number before a password reset, and uses it as soon as it i
   await tap('重置支付密码')
   await waitForPage(bindPhonePage)
 
-  // The app uses the new number before it has reloaded the member's record.
+  // The member's record does not reload, so the app only knows the new number from the form.
   delayResponse('member/member')
   await bindPhone(unknownPhone)
   await waitForPage('/app/pages/member/personal')
@@ -384,22 +397,22 @@ it('requires a phone number before a password reset, and uses it as soon as it i
   await waitForPage(`/app/pages/auth/pay-resetpwd?mobile=${unknownPhone}`)
 })
 
-it('asks a member whose session has ended to sign in before binding a phone number, and creates no other account', async () => {
-  // With a WeChat account, the server could create a new member for the phone number.
+it('asks a member whose session has ended to sign in before binding a phone number, instead of creating another account', async () => {
+  // The server can create an account for a phone number if it knows the WeChat account.
   setLocalItem('openid', 'wx-member')
   await openAsVisitor(bindPhonePage)
   await bindPhone(unknownPhone)
   await waitForPage(signInPage)
+
+  // A second attempt does not create an account either.
   await goBack()
   await waitForPage(bindPhonePage)
-
-  // Neither does a second attempt.
   await submitForm('绑定')
   await waitForPage(signInPage)
   expect(memberByMobile(unknownPhone)).toBeUndefined()
 })
 
-it('requires consent to the agreements even if the settings of the sign-in fail to load', async () => {
+it('requires consent to the agreements before the sign-in, even if its settings fail to load', async () => {
   refuseOnce(endpoints.loginConfig, '繁忙')
   await openAsVisitor(signInPage)
   await see('我已阅读并同意')
