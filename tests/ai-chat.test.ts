@@ -3,6 +3,7 @@ import { assistant } from '../sandbox/ai-chat'
 import { articles } from '../sandbox/cms'
 import type { Id } from '@/api/types'
 import {
+  answerRequests,
   currentPage,
   goBack,
   waitForPage,
@@ -32,10 +33,11 @@ async function sendQuestion(question: string) {
 }
 /** Waits until the answer is complete or stopped: the send button then replaces the stop button. */
 const waitForEndOfAnswer = () => findButton('发送')
-const isQuestion = (url: string) => url.includes('chat_query')
+/** Path of the request that sends a question. Its response is the answer. */
+const questionPath = 'chat_query'
 /** The sandbox's answer to "你好". */
 const greeting = '你好！想聊点什么？'
-/** Opens the AI tab, and closes its offer of free uses. */
+/** Opens the AI tab, and closes the popup about free uses. */
 async function openAiTab() {
   await openApp(aiTab)
   await tap(await findButton('关闭'))
@@ -43,7 +45,7 @@ async function openAiTab() {
 const reload = () => openApp(currentPage())
 const connectionLost = () => Promise.reject(new TypeError('lost'))
 
-/** A response in chunks of five bytes, which split lines and characters anywhere. */
+/** Returns a response in chunks of five bytes, which may end in the middle of a character. */
 const streamInChunks = (text: string) =>
   new Response(
     new ReadableStream({
@@ -57,16 +59,10 @@ const streamInChunks = (text: string) =>
       },
     }),
   )
-/**
- * Answers every question with this text, and the sandbox all other requests. Returns the mock that
- * receives the questions.
- */
+/** Answers every question with this text. Returns the mock that receives the questions. */
 function answerQuestionsWith(text: string) {
-  const server = fetch
   const answerQuestion = vi.fn(async () => streamInChunks(text))
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    isQuestion(url) ? answerQuestion() : server(url, init),
-  )
+  answerRequests(questionPath, answerQuestion)
   return answerQuestion
 }
 
@@ -90,7 +86,7 @@ it('shows an answer while it is generated, but announces it to screen readers on
   await see('思考中...')
   const beginning = '你好！想聊'
   await see(beginning)
-  // The rest of the answer still arrives while this waits for the first announcement.
+  // Watch for the first announcement while the rest of the answer arrives.
   const firstAnnouncement = vi.waitUntil(
     () => document.querySelector('p[role=status]')!.textContent,
   )
@@ -126,10 +122,10 @@ it('stops an answer on the server, and still shows its beginning after a reload'
   await see(storedAnswer.replace(/\s+/g, ' ').trim())
 })
 
-it('lists a new conversation in the history under its question', async () => {
+it('lists a new conversation in the history under its question, even if it contains "&" and "="', async () => {
   await openAiTab()
   await tap('对话')
-  // The tab passes the question to the next page in the URL, where `&` and `=` have a meaning.
+  // The AI tab passes the question to the conversation as a query parameter.
   const question = '你好 & 1=1'
   await sendQuestion(question)
   await see(greeting)
@@ -208,8 +204,9 @@ it('restores the conversation after a reload without sending the question again'
 
 it('loads the rest of an answer that was still being generated when the member left', async () => {
   await openApp(`${conversation}?text=早餐`)
-  const [talk] = await vi.waitUntil(() => assistant.talks[0].question === '早餐' && assistant.talks)
-  // The test writes the answer from here on, instead of the sandbox.
+  await vi.waitUntil(() => assistant.talks[0].question === '早餐')
+  const [talk] = assistant.talks
+  // Stop the sandbox from writing the answer: the test writes it in two steps.
   delete assistant.running[talk.group_id]
   await reload()
   await see('思考中...')
@@ -237,16 +234,8 @@ async function loseConnectionAfter(chunkCount: number, response: Promise<Respons
 type Send = () => Promise<Response>
 
 it.each([
-  {
-    moment: 'after its first words',
-    respond: (send: Send) => loseConnectionAfter(1, send()),
-    shown: greeting,
-  },
-  {
-    moment: 'before its first words',
-    respond: (send: Send) => loseConnectionAfter(0, send()),
-    shown: greeting,
-  },
+  { moment: 'after its first words', respond: (send: Send) => loseConnectionAfter(1, send()) },
+  { moment: 'before its first words', respond: (send: Send) => loseConnectionAfter(0, send()) },
   {
     moment: 'between the server and a gateway',
     async respond(send: Send) {
@@ -254,26 +243,30 @@ it.each([
       await response.body!.cancel()
       return Response.json({ code: 504, msg: '服务繁忙' })
     },
-    shown: greeting,
   },
-  {
-    moment: 'before the server has received the question',
-    respond: connectionLost,
-    shown: '出错了，请重试',
-  },
-])(
-  'shows the final state of an answer whose connection is lost $moment',
-  async ({ respond, shown }) => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    const server = fetch
-    vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-      const send = () => server(url, init)
-      return isQuestion(url) ? respond(send) : send()
-    })
-    await openApp(`${conversation}?text=你好`)
-    await see(shown)
-  },
-)
+])('shows the whole answer even if its connection is lost $moment', async ({ respond }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  answerRequests(questionPath, respond)
+  await openApp(`${conversation}?text=你好`)
+  await see(greeting)
+})
+
+/** Loses the connection before the server receives a question. Returns a function that stops this. */
+const loseQuestions = () => answerRequests(questionPath, connectionLost)
+/** Lets the server receive the questions, but loses its answers. */
+const loseAnswers = () =>
+  answerRequests(questionPath, async send => {
+    const response = await send()
+    response.body!.cancel()
+    return connectionLost()
+  })
+
+it('reports a question that the server has not received', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  loseQuestions()
+  await openApp(`${conversation}?text=你好`)
+  await see('出错了，请重试')
+})
 
 it('reports a question that the phone cannot send because it is offline', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -293,43 +286,36 @@ it.each([
     newAnswer: greeting,
   },
   {
-    place: 'in a conversation of an earlier visit',
+    place: 'on an earlier visit',
     query: '?group_id=demoTalk1',
     question: '给外婆选一把舒服的椅子',
     earlierAnswer: '坐高 42',
     newAnswer: '这是个好问题',
   },
 ])(
-  'loads a lost answer, but reports a lost question, even if the same question was answered before $place',
+  'does not take the earlier answer for a lost one if the member repeats a question that was answered $place',
   async ({ query, question, earlierAnswer, newAnswer }) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    const countNewAnswers = () =>
-      [...document.querySelectorAll('.rich-text')].filter(text =>
-        text.textContent!.includes(newAnswer),
+    const countOfText = () =>
+      [...document.querySelectorAll('.rich-text')].filter(answer =>
+        answer.textContent!.includes(newAnswer),
       ).length
     await openApp(conversation + query)
     await see(earlierAnswer)
     await waitForEndOfAnswer()
-    // The earlier answer counts if it has the same text.
-    const countBefore = countNewAnswers()
+    const countBefore = countOfText()
 
-    // All answers get lost, and at first the questions as well.
-    const server = fetch
-    let isQuestionReceived = false
-    vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-      if (!isQuestion(url)) return server(url, init)
-      if (isQuestionReceived) (await server(url, init)).body!.cancel()
-      return connectionLost()
-    })
-    // The question never reached the server, so there is no new answer.
+    // The question is lost, so there is no answer to load.
+    const stopLosingQuestions = loseQuestions()
     await sendQuestion(question)
     await see('出错了，请重试')
-    expect(countNewAnswers()).toBe(countBefore)
+    expect(countOfText()).toBe(countBefore)
 
-    // Only the answer got lost: the app loads it from the server.
-    isQuestionReceived = true
+    // Only the answer is lost: the app loads it from the server.
+    stopLosingQuestions()
+    loseAnswers()
     await tap(await findButton('发送'))
-    await vi.waitFor(() => expect(countNewAnswers()).toBe(countBefore + 1))
+    await vi.waitFor(() => expect(countOfText()).toBe(countBefore + 1))
   },
 )
 
@@ -368,7 +354,7 @@ it.each([
   await sendQuestion('你好')
   await see(greeting)
 
-  // The history contains the new question, too.
+  // The loaded history also contains the new question, which is already displayed.
   await loadHistory()
   await see('给外婆选一把舒服的椅子')
   const questions = [...document.querySelectorAll('p')].map(text => text.textContent.trim())
@@ -387,7 +373,7 @@ it.each([
     vi.stubGlobal('CapacitorWebXMLHttpRequest', {})
     vi.stubGlobal('CapacitorWebFetch', async (url: string) => {
       if (!isAccepted) throw new TypeError('CORS')
-      return isQuestion(url) ? answerInWebView() : Response.json({})
+      return url.includes(questionPath) ? answerInWebView() : Response.json({})
     })
     const answerInShell = answerQuestionsWith('{"content":"来自外壳"}')
 
@@ -473,7 +459,7 @@ it('retries a failed lesson video once, then shows an error until the next lesso
   await waitUntilGone('Video Error')
 })
 
-it('lets a lesson rotate in full screen, but not the next lesson', async () => {
+it('allows the screen to rotate while a lesson is in full screen, until the next lesson opens', async () => {
   const [firstLesson, secondLesson] = listLessons()
   const video = await openLesson(firstLesson)
   const allowRotation = vi.spyOn(await import('@/platform/orientation'), 'allowRotation')

@@ -18,6 +18,10 @@ import {
 
 const pictureForm = '/addon/ai_image/pages/picture/index?isShow=0&model_id=10&key=zv_txxg'
 const prompt = () => document.querySelector('textarea')!.value
+/** Placeholder of the prompt field: the model's sample prompt. */
+const promptField = '雨后的江南小镇'
+/** Finds the prompt field of any model, even before the model has loaded. */
+const anyPromptField = ''
 
 it('requires a prompt for a picture', async () => {
   await openApp(pictureForm)
@@ -25,10 +29,10 @@ it('requires a prompt for a picture', async () => {
   await see('请输入描述后再生成')
 })
 
-it('generates a picture from a prompt and an uploaded picture, and then lets the member leave', async () => {
+it('generates a picture from a prompt and an uploaded picture, and then lets the member leave without a question', async () => {
   await openApp('/addon/shop/pages/ai/home/index')
   await navigateTo(pictureForm)
-  await type('雨后的江南小镇', '橘猫看雨')
+  await type(promptField, '橘猫看雨')
   pickFileOnce('me.png')
   const uploadButton = '0/3'
   await tap(uploadButton)
@@ -40,6 +44,7 @@ it('generates a picture from a prompt and an uploaded picture, and then lets the
     image_urls: [expect.any(String)],
     model_id_name: '文生图',
   })
+
   const closeResult = () => tap('取消')
   await closeResult()
   await goBack()
@@ -48,17 +53,17 @@ it('generates a picture from a prompt and an uploaded picture, and then lets the
 
 it('replaces a prompt by its polished text', async () => {
   await openApp(pictureForm)
-  await type('雨后的江南小镇', '橘猫看雨')
+  await type(promptField, '橘猫看雨')
   await tap('AI润色消耗（活动免费中）')
   await vi.waitFor(() => expect(prompt()).toContain('橘猫看雨，柔和的自然光'))
 })
 
-it('asks before it replaces a prompt that was changed while it was being polished', async () => {
+it('asks before a polished prompt replaces the text that the member has typed in the meantime', async () => {
   await openApp(pictureForm)
-  await type('雨后的江南小镇', '橘猫看雨')
+  await type(promptField, '橘猫看雨')
   const releasePolishedText = delayRequest('橘猫看雨')
   await tap('AI润色消耗（活动免费中）')
-  await type('雨后的江南小镇', '橘猫看雨，在窗边')
+  await type(promptField, '橘猫看雨，在窗边')
   releasePolishedText()
   await tap('保留现有文字')
   expect(prompt()).toBe('橘猫看雨，在窗边')
@@ -66,38 +71,38 @@ it('asks before it replaces a prompt that was changed while it was being polishe
 
 it('asks before the member leaves a form with a prompt, even while the text is being polished', async () => {
   await openApp(pictureForm)
-  await type('雨后的江南小镇', '橘猫看雨')
+  await type(promptField, '橘猫看雨')
   await goBack()
   await tap('继续填写')
-  const releasePolishedText = delayRequest('橘猫看雨')
+
+  delayRequest('橘猫看雨')
   await tap('AI润色消耗')
   await goBack()
   await tap('继续填写')
-  releasePolishedText()
 })
 
 it.each([
-  { form: 'without a ratio', link: 'isShow=1&model_id=13&key=zv_sy', hasRatio: false },
-  { form: 'with a ratio', link: 'isShow=0&model_id=13&key=zv_sy', hasRatio: true },
-  { form: 'with a ratio by default', link: '', hasRatio: true },
+  { link: '?isShow=1&model_id=13&key=zv_sy', ratios: 'no ratios', offersRatios: false },
+  { link: '?isShow=0&model_id=13&key=zv_sy', ratios: 'ratios', offersRatios: true },
+  { link: '', ratios: 'ratios', offersRatios: true },
 ])(
-  'requires an uploaded picture in the form of a model that edits pictures: $form',
-  async ({ link, hasRatio }) => {
-    await openApp(`/addon/ai_image/pages/picture/index?${link}`)
-    await type('', '白色连衣裙')
+  'requires an uploaded picture in forms that edit pictures, and offers $ratios with the query "$link"',
+  async ({ link, offersRatios }) => {
+    await openApp(`/addon/ai_image/pages/picture/index${link}`)
+    await type(anyPromptField, '白色连衣裙')
     await tap('点击生成')
     await see('请上传图片后再生成')
-    expect(document.body.textContent!.includes('图片比例')).toBe(hasRatio)
+    expect(document.body.textContent!.includes('图片比例')).toBe(offersRatios)
   },
 )
 
-it('refuses to send more pictures than the model accepts, even if the limit loads after the uploads', async () => {
+it('rejects more pictures than the model accepts, even if its limit loads only after the uploads', async () => {
   const modelForOnePicture = 11
   const releaseLimit = delayRequest(`aiimagemodel/${modelForOnePicture}`)
   await openApp(
     `/addon/ai_image/pages/picture/index?isShow=1&model_id=${modelForOnePicture}&key=zv_zj`,
   )
-  await type('', '蓝底')
+  await type(anyPromptField, '蓝底')
   for (const uploadButton of ['0/3', '1/3']) {
     pickFileOnce('me.png')
     await tap(uploadButton)
@@ -122,7 +127,7 @@ it('refunds the points of a picture that failed', async () => {
   const { point: pointsBefore } = demoMember()
   await openFormWithoutVouchers()
   // The sandbox fails all pictures whose prompt contains "失败".
-  await type('雨后的江南小镇', '失败的霓虹')
+  await type(promptField, '失败的霓虹')
   await tap(`一键生成(消耗${price}积分)`)
   await see('失败原因：提示词未通过审核，积分已退回')
   expect(demoMember().point).toBe(pointsBefore)
@@ -132,7 +137,7 @@ it('generates and charges only one picture if the button is tapped twice', async
   const { point: pointsBefore } = demoMember()
   const { length: picturesBefore } = ai.pictures
   await openFormWithoutVouchers()
-  await type('雨后的江南小镇', '霓虹')
+  await type(promptField, '霓虹')
   const releasePicture = delayRequest('aiimagecreate')
   const generateButton = await see(`一键生成(消耗${price}积分)`)
   await tap(generateButton)
@@ -146,9 +151,10 @@ it('generates and charges only one picture if the button is tapped twice', async
 
 it('asks before the member leaves a new prompt, even after the server has refused it', async () => {
   await openFormWithoutVouchers()
-  await type('雨后的江南小镇', '霓虹')
+  await type(promptField, '霓虹')
   await goBack()
   await tap('继续填写')
+
   refuseOnce('aiimagecreate', '系统繁忙')
   await tap('一键生成')
   await see('系统繁忙')
@@ -156,9 +162,9 @@ it('asks before the member leaves a new prompt, even after the server has refuse
   await tap('继续填写')
 })
 
-it('lets the member leave a prompt without a question once its picture has been generated', async () => {
+it('lets the member leave without a question once the picture of the prompt has been generated', async () => {
   await openFormWithoutVouchers()
-  await type('雨后的江南小镇', '霓虹')
+  await type(promptField, '霓虹')
   await tap('一键生成')
   await see('生成成功')
   await tap('关闭')
@@ -178,14 +184,15 @@ it('removes a picture from the list of unfinished pictures once a refresh shows 
   await see('刷新')
   const unfinishedTab = document.querySelectorAll('[role=tab]')[1]
   await tap(unfinishedTab)
-  // Only finished pictures can be opened.
-  await waitUntilGone('查看')
+  const buttonOfFinishedPictures = '查看'
+  await waitUntilGone(buttonOfFinishedPictures)
   await see('刷新')
 
   finishAiWork(unfinished)
   await tap('刷新')
   await see('生成完成')
-  await see('还没数据')
+  const emptyList = '还没数据'
+  await see(emptyList)
 })
 
 it('deletes a picture only if the server agrees', async () => {

@@ -87,19 +87,20 @@ it('stays on the page of the packages if the balance is too low', async () => {
   expect(currentPage()).toBe(packagePage)
 })
 
-it('shows the payment result if the app is reloaded during the payment', async () => {
+it('shows the payment result even if the app is reloaded during the payment', async () => {
   await openApp(packagePage)
   await tap(await findButton('立即充值'))
   await see('余额支付')
   const releasePayment = delayRequest('/pay')
   await tap('确认支付')
-  await openApp(currentPage())
+  const reload = () => openApp(currentPage())
+  await reload()
   releasePayment()
   await see('支付成功')
 })
 
 it.each(['未完成支付', '查看订单'])(
-  'opens the order after an unpaid return from an outside payment page: "%s"',
+  'opens the order if the member returns from an outside payment page without paying, and taps "%s"',
   async dialogButton => {
     const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
     await openApp('/addon/zv_sora/pages/package')
@@ -115,7 +116,7 @@ it.each(['未完成支付', '查看订单'])(
   },
 )
 
-it('asks a friend to pay for a package, and shows no goods list for it', async () => {
+it('opens the page that asks a friend to pay for a package, without a list of goods', async () => {
   await openApp('/addon/ai_image/pages/package')
   await tap(await findButton('立即充值'))
   await tap('找朋友帮忙付')
@@ -158,7 +159,7 @@ it('sells redemption codes, which the member can mark as given away', async () =
 })
 
 const codeField = '请输入有效兑换码'
-/** Opens the page on which a code is redeemed, and enters one. */
+/** Opens the page where members redeem codes, and submits this code. */
 async function redeemCode(service: 'zv_sora' | 'ai_image', code: string) {
   await openApp(`/addon/${service}/pages/verify`)
   await type(codeField, code)
@@ -185,7 +186,7 @@ it('rejects a missing and an unknown redemption code', async () => {
   await see('卡密不存在')
 })
 
-it('keeps the next redemption code, typed while the first one is sent', async () => {
+it('keeps a second redemption code that was typed while the first one was being redeemed', async () => {
   const code = cards.list.find(({ is_use }) => !is_use)!
   const releaseFirstCode = delayRequest(code.num!)
   await redeemCode('zv_sora', code.num!)
@@ -225,19 +226,20 @@ it('removes a video from the list only after the server has deleted it', async (
   expect(ai.videos).not.toContain(finished)
 })
 
-/** Opens the list of pictures, whose first one is still running, and returns this picture. */
+const runningPictureName = '正在画的'
+/** Opens the list of pictures, and returns its first picture, which is still being generated. */
 async function openRunningPicture() {
   const [running] = ai.pictures
-  running.model_id_name = '正在画的'
+  running.model_id_name = runningPictureName
   running.due!.time = Infinity
   await openApp('/addon/zv_sora/pages/works/index?activeTab=image')
-  await findCard('正在画的')
+  await findCard(runningPictureName)
   return running
 }
 
 it('refreshes a running picture on demand, and offers its download in the same card', async () => {
   const running = await openRunningPicture()
-  const card = await findCard('正在画的')
+  const card = await findCard(runningPictureName)
   expect(card.textContent).not.toContain('下载')
   finishAiWork(running)
   await tap(await findButton('刷新'))
@@ -245,20 +247,25 @@ it('refreshes a running picture on demand, and offers its download in the same c
   await vi.waitFor(() => expect(card.textContent).toContain('下载'))
 })
 
-it('shows a finished picture even if the list was reloaded while its status was requested', async () => {
+it('shows a picture as finished even if the list was reloaded while its status was being requested', async () => {
   const running = await openRunningPicture()
   const releaseStatusRequest = delayRequest(`/query/${running.id}`)
   await tap(await findButton('刷新'))
+
+  // The return to the app reloads the list.
   const listRequests = recordRequests('image')
   returnToApp()
   await vi.waitUntil(() => listRequests.length)
-  // The list has reloaded by then.
-  await sleep(100)
+  const timeToRender = 100
+  await sleep(timeToRender)
 
   finishAiWork(running)
   releaseStatusRequest()
   await see('生成完成')
-  await vi.waitFor(async () => expect((await findCard('正在画的')).textContent).toContain('下载'))
+  await vi.waitFor(async () => {
+    const card = await findCard(runningPictureName)
+    expect(card.textContent).toContain('下载')
+  })
 })
 
 it('deletes an HD video on the server after a confirmation', async () => {

@@ -101,8 +101,8 @@ it('binds a stored-value card by its number alone, and does not offer to unbind 
 })
 
 /**
- * Goes back to the checkstand. Its payment methods load only at the second attempt, which must keep
- * the selection, too.
+ * Goes back to the checkstand. The payment methods fail to load there at first, which must not
+ * affect the selection.
  */
 async function returnToCheckstand({ pagesBack }: { pagesBack: number }) {
   loseResponseOnce('getPayType')
@@ -112,19 +112,19 @@ async function returnToCheckstand({ pagesBack }: { pagesBack: number }) {
   await see('余额支付')
 }
 
-it('keeps the selected payment method while the member binds a stored-value card, which cannot pay alone', async () => {
-  // Members without stored value are offered to bind such a card.
+it('keeps the selected payment method if the member binds a stored-value card, which cannot pay alone', async () => {
+  // The checkstand now offers to bind a stored-value card, with the last "去绑定" on the page.
   payments.storedValue = {}
   await openApp(checkstand)
   await tap('支付宝')
 
-  // The member returns without a new card.
+  // The member returns from the form without binding a card.
   await tap('去绑定')
   await waitForPage(bindPage)
   await returnToCheckstand({ pagesBack: 1 })
   expect(selectedMethod()).toContain('支付宝')
 
-  // The member returns with a new card, from the list of cards.
+  // The member binds a card, and returns from the list of cards.
   await tap('去绑定')
   await bindStoredValueCard()
   await returnToCheckstand({ pagesBack: 2 })
@@ -154,12 +154,12 @@ it('selects the bank card that was bound during a payment, and pays with this ca
   await waitForPage('/addon/cps/pages/order/index')
 })
 
-it('does not select a newly bound bank card a second time when the member returns from another app', async () => {
+it('selects a newly bound bank card only once, so that the member can select another payment method', async () => {
   await bindBankCardDuringPayment()
   await tap('余额支付')
   returnToApp()
-  // A reload of the payment methods, which could select the card, would be over by then.
-  await sleep(50)
+  const timeToReloadMethods = 50
+  await sleep(timeToReloadMethods)
   expect(selectedMethod()).toContain('余额支付')
 
   await tap('银行卡快捷支付')
@@ -167,13 +167,14 @@ it('does not select a newly bound bank card a second time when the member return
 })
 
 it('unbinds a card after a confirmation', async () => {
+  const hasCard = () => payments.cards.some(({ firm }) => firm === 'joinpay')
   await openApp(`${listPage}?corporation_key=joinpay`)
   await tap('解绑')
   await see('确定要解除卡号为6222 **** **** 7319的绑定吗')
-  expect(payments.cards.some(({ firm }) => firm === 'joinpay')).toBe(true)
+  expect(hasCard()).toBe(true)
   await tap('确定')
   await see('暂无数据')
-  expect(payments.cards.some(({ firm }) => firm === 'joinpay')).toBe(false)
+  expect(hasCard()).toBe(false)
 })
 
 const [yinshengCard, joinpayCard] = ['**** 1024', '**** 7319']
