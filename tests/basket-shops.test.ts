@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { addresses } from '../sandbox/state/addresses'
 import {
   goBack,
@@ -22,8 +22,8 @@ import {
 const addToBasket = async (goodsName: string) =>
   tap((await see(goodsName)).closest('article')!.querySelector('[aria-label=增加]')!)
 /**
- * Opens the checkout of the basket and selects the current time, at which the pickers start. The
- * request for the delivery hours fails, so that the test also passes outside these hours.
+ * Opens the checkout of the basket, and confirms the time that the pickers preselect: now. The
+ * delivery hours fail to load, because the current time may be outside them.
  */
 async function openCheckoutForNow() {
   refuseOnce('timeBox', '系统异常', 500)
@@ -40,7 +40,7 @@ async function openCheckoutForNow() {
 }
 
 const flowerChannel = 15
-/** Opens the checkout of three flowers for 59.70 in total. Only the greeting is missing. */
+/** Opens the checkout of three flowers for 59.70 in total, and fills in all but the greeting. */
 async function openFlowerCheckout() {
   await openApp('/addon/freshFlower/pages/freshFlower/index')
   await tap('立即下单')
@@ -50,13 +50,14 @@ async function openFlowerCheckout() {
 }
 const typeGreeting = () => type('请输入贺卡信息给卖家', '天天开心')
 
-it('reports a delivery time that has passed, and a missing greeting, before flowers are ordered', async () => {
+it('orders no flowers if the delivery time has passed, or if the greeting is missing', async () => {
   await openFlowerCheckout()
   const tenDays = 10 * 24 * 60 * 60_000
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + tenDays)
   await tap('立即结算')
   await see('预约时间已过，请重新选择')
   clock.mockRestore()
+
   await tap('立即结算')
   await see('请输入贺卡信息')
   expect(createdOrders()).toEqual([])
@@ -94,6 +95,8 @@ it('selects an address that was edited during the checkout, even if the addresse
   await vi.waitUntil(() =>
     [...document.querySelectorAll('input')].some(({ value }) => value === '林爷爷'),
   )
+
+  // After saving, the checkout reloads the addresses, which fails at first.
   loseResponseOnce('member/address', 'GET')
   await tap('保存')
   await waitForPage('/addon/cps/pages/create_order/create_order?type=1')
@@ -165,14 +168,14 @@ it('shows only the laundry of the selected category, even if that of another cat
   await waitUntilGone('羽绒服')
 })
 
-it('creates one order for laundry with different addresses for pickup and delivery, and then empties the basket', async () => {
-  // Time slots are in Chinese time: a slot that seems to be over in New York time may still be
-  // available, and the other way round.
+it('orders laundry once, with different addresses for pickup and delivery, and then empties the basket', async () => {
+  // The pickup time is in China's time zone, even if the phone is in another one.
   vi.stubEnv('TZ', 'America/New_York')
+  onTestFinished(() => void vi.unstubAllEnvs())
   await openApp(laundryPage)
   await tap('鞋子')
-  // Add an item and remove it again: it must not be ordered.
-  await addToBasket('小白鞋去黄')
+  const removedItem = '小白鞋去黄'
+  await addToBasket(removedItem)
   await tapByLabel('减少')
   await addToBasket('运动鞋清洗')
   await see('合计：')
@@ -199,8 +202,9 @@ it('creates one order for laundry with different addresses for pickup and delive
 })
 
 /**
- * Simulates a courier who refuses tracking requests with the receiver's phone number. The response
- * to a request without the number arrives after the refusal. `deliver` ends the delivery.
+ * Simulates a courier who refuses tracking requests with the receiver's phone number. Requests
+ * without the number get no response before the first refusal, so that no test can pass without it.
+ * `deliver` ends the delivery.
  */
 function simulateStrictCourier() {
   const server = fetch
@@ -225,7 +229,7 @@ function simulateStrictCourier() {
   }
 }
 
-it("shows the tracking of a parcel even if the courier refuses the receiver's phone number, also after a return to the app", async () => {
+it("shows and refreshes the tracking of a parcel even if the courier refuses the receiver's phone number", async () => {
   const courier = simulateStrictCourier()
   await openApp(
     '/addon/cps/pages/logisticsDetails/logisticsDetails?channel=dry-cleaned&logistic_no=LK66006004&address=1',
