@@ -81,7 +81,7 @@ it.each([
   expect(shownSlides).toEqual(slides)
 })
 
-it('shows no goods of one tab under another, even if the goods of the other tab fail to load', async () => {
+it('removes the goods of the previous tab, even if those of the selected tab fail to load at first', async () => {
   const list = [
     { title: '数码', goods_category: 6 },
     { title: '食品', goods_category: 7 },
@@ -123,7 +123,7 @@ it('shows sample content in an empty block only during a design preview', async 
   await see('示例1')
 })
 
-it('renders a page without a block whose code fails to load, and adds the block on the next return', async () => {
+it('renders the other blocks if the code of one fails to load, and adds this block when the member returns to the app', async () => {
   const blockCode = '@/app/components/diy/active-cube/index.vue'
   vi.doMock(blockCode, () => Promise.reject(new Error('offline')))
   await openPageWith([{ componentName: 'ActiveCube', text: '限时活动' }, textBlock])
