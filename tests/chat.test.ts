@@ -5,9 +5,11 @@ import { answerRequests, setLocalItem, openApp, see, waitUntilGone, tap, getLoca
 const { settings } = (window as any).happyDOM
 settings.handleDisabledFileLoadingAsSuccess = true
 
-/** Opens a page that shows the chat in a frame, and reconnects it after an interruption. */
+/** A page with the chat in a frame. It reconnects the chat when the phone is online again. */
 const chatPage = '/addon/shop/pages/clink/chat'
-/** Waits for the frame in which the chat service appears. */
+/** ID of the demo member's cloud account, by which the chat services know the member. */
+const planetId = '91001'
+/** Waits for the frame that contains the chat. */
 const waitForChat = () =>
   vi.waitFor(() => document.querySelector('iframe') ?? Promise.reject('no chat'), 12000)
 /** Returns the query parameters that the chat service has received. */
@@ -46,7 +48,6 @@ it.each([
 ])(
   'opens the chat with $rule, and stores the agent for the next chat unless it is the default one',
   async ({ lastAgent, agentsOnline, openedAgent, storedAgent }) => {
-    const planetId = '91001'
     const lastAgentKey = `gofly_last_agent_${planetId}`
     setLocalItem('auth_planet_id', planetId)
     setLocalItem(lastAgentKey, lastAgent)
@@ -61,8 +62,7 @@ const phoneNumber = '13800138000'
 const defaultParameters = {
   language: 'zh_CN',
   webView: '1',
-  // The cloud account of the demo member.
-  visitorId: '91001',
+  visitorId: planetId,
   visitorName: phoneNumber,
 }
 
@@ -124,13 +124,12 @@ it('reports that a chat on another host is down, and retries on demand', async (
   isDown = false
   await tap('重试')
   await waitUntilGone('正在连接客服')
-  // The frame stays once it has loaded.
   await waitForChat()
 })
 
 it.each([
   {
-    input: 'defaults instead of invalid parameters',
+    input: 'default settings instead of invalid ones',
     query: 'eid=&fallback=x',
     settings: { entId: '0'.repeat(32), fallback: 3 },
   },
@@ -145,7 +144,7 @@ it.each([
     settings: { entId: 'e', fallback: 3 },
   },
   {
-    input: 'all valid parameters',
+    input: 'all valid settings of the query',
     query: 'entId=e&fallback=0&clientId=123456&agent=a',
     settings: { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
   },
@@ -154,15 +153,16 @@ it.each([
     query: `eid=e&metadata=${encodeURIComponent('{"name":"100%"}')}`,
     settings: { entId: 'e', fallback: 3, metadata: { name: '100%' } },
   },
-])('starts the chat page with $input', async ({ query, settings }) => {
+])('the page chatlink.html starts the chat with $input', async ({ query, settings }) => {
   history.replaceState(null, '', `/static/chatlink.html?${query}`)
-  document.body.innerHTML = '<link rel="preload" href="about:blank">'
+  const linkToChatScript = '<link rel="preload" href="about:blank">'
+  document.body.innerHTML = linkToChatScript
   vi.resetModules()
   // @ts-expect-error The page's own script has no types.
   const { startChat } = await import('../public/static/chat.js')
   startChat(() => {})
 
-  // The chat's script reads its commands from this queue: pairs of a setting and its value.
+  // Commands for the chat's script, which has not loaded yet: pairs of a setting and its value.
   const commands = [...(window as any)._MEIQIA.a].map(([name, value]) => [name, value])
   expect(commands.at(-1)).toEqual(['init', undefined])
   const isSetting = ([, value]: unknown[]) => value !== undefined && typeof value !== 'function'
