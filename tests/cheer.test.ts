@@ -24,6 +24,7 @@ import {
   getLocalItem,
   goBack,
   navigateTo,
+  openPages,
   recordRequests,
 } from './app'
 
@@ -34,7 +35,7 @@ const [unverifiedMember, rushHourMember, codeOwner] = [1460, 1461, 1462]
 /** Statuses of a payment code: the account waits for its quota; the code can be used. */
 const [awaitsQuota, isUsable] = [3, 6]
 
-/** Waits until responses that have arrived are processed. */
+/** Gives the app time to process the responses that have arrived. */
 const processResponses = () => sleep(20)
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
 afterEach(() => void vi.useRealTimers())
@@ -147,6 +148,8 @@ it('shows the order of a payment code as completed once a petrol station has sca
 
 const stationsNearby = `${page('cheer')}?name=西湖文化广场&location=120.130,30.275`
 const stationPage = `${page('details')}?stationId=YZ101`
+/** A station that is more than 1 km away from the place of `stationsNearby`. */
+const distantStation = '青禾加油站'
 
 /** Lists only the stations within 1 km. This is the first option, which the picker preselects. */
 async function filterWithinOneKilometre() {
@@ -162,7 +165,6 @@ it('shortens the long name of a place in the link', async () => {
 })
 
 it('finds petrol stations within a distance of the place in the link', async () => {
-  const distantStation = '青禾加油站'
   const stationRequests = recordRequests('station_list')
   await openApp(stationsNearby)
   await see(distantStation)
@@ -240,8 +242,8 @@ it.each([
   const quoteRequests = recordRequests('order_price')
   await openApp(stationPage)
   await type('请输入金额', invalidAmount)
-  // The app requests a quote one second after the last change.
-  await sleep(1100)
+  const timeToRequestQuote = 1100
+  await sleep(timeToRequestQuote)
   await type('请输入金额', validAmount)
   await vi.waitUntil(() => quoteRequests.length)
   expect(quoteRequests.map(({ data }) => data.amount)).toEqual([validAmount])
@@ -274,7 +276,7 @@ it('ignores a price quote for the previous fuel grade', async () => {
   releaseForPreviousGrade()
   await processResponses()
   await see('约0L')
-  // The new grade has no amount yet, so the app requests no quote for it.
+  // The new grade has no amount yet, so the app has requested no second quote.
   expect(quoteReleases).toHaveLength(1)
 })
 
@@ -313,61 +315,67 @@ it('does not report a failed status check of a payment code while another page i
 
 it.each([
   {
-    outcome: 'opens the order form once',
+    outcome: 'opens the order form only once',
     hasLeft: false,
-    openPages: ['cheer', 'open_pay_code', 'place_order'],
+    expectedPages: ['cheer', 'open_pay_code', 'place_order'],
   },
-  { outcome: 'opens no page after the member has left', hasLeft: true, openPages: ['cheer'] },
-])('when two status checks return at the same time, $outcome', async ({ hasLeft, openPages }) => {
-  await createAccount()
-  const checkReleases = holdRequests('check_status')
-  await pollStatus(2)
-  expect(checkReleases).toHaveLength(2)
+  {
+    outcome: 'opens no order form if the member has left the application',
+    hasLeft: true,
+    expectedPages: ['cheer'],
+  },
+])(
+  'when two status checks return at the same time, $outcome',
+  async ({ hasLeft, expectedPages }) => {
+    await createAccount()
+    const checkReleases = holdRequests('check_status')
+    await pollStatus(2)
+    expect(checkReleases).toHaveLength(2)
 
-  payCodeStatuses[demoMemberId] = isUsable
-  if (hasLeft) await goBack('navigateBack')
-  const [releaseFirst, releaseSecond] = checkReleases
-  releaseFirst()
-  releaseSecond()
-  await processResponses()
-  // Another page would have opened by now.
-  await processResponses()
-  const { pageStack } = await import('@/platform/pages')
-  const openPageNames = pageStack.value.map(({ route }) => route.split('/')[3])
-  expect(openPageNames).toEqual(openPages)
-})
+    payCodeStatuses[demoMemberId] = isUsable
+    if (hasLeft) await goBack('navigateBack')
+    const [releaseFirst, releaseSecond] = checkReleases
+    releaseFirst()
+    releaseSecond()
+    await processResponses()
+    const timeToOpenPage = 20
+    await sleep(timeToOpenPage)
+    expect(await openPages()).toEqual(expectedPages.map(page))
+  },
+)
 
-/** Code of a refusal because too many members pay at the moment. */
+/** Code of a refusal because too many members are paying at the moment. */
 const channelBusy = 2001
 
-it('returns from the order form to the home page if the payment channel is busy, skipping the application', async () => {
+it('returns from the order form to the home page, not to the application, if the payment channel is busy', async () => {
   await createAccount()
-  // The account is ready at the second check, so the order form opens above the application.
+  // The second status check opens the order form, above the application for a payment code.
   await pollStatus(2)
   refuseOnce('create_order', '通道繁忙', channelBusy)
   await payAmount('300')
   await waitForPage(page('cheer'))
   await see('支付异常')
   await see('立即加油')
-  // The home page has removed the order form's note, so that it reports the problem only once.
+  // The home page has deleted the message of the order form, so that it shows the problem only once.
   expect(getLocalItem('payCodeOpened')).toBeNull()
 })
 
-it('resets the filter of the stations when the popup about a busy payment channel closes', async () => {
-  const stationsTab = '其他石油'
+it('shows the limit per payment during rush hour', async () => {
   await openAppAs(rushHourMember, page('cheer'))
   await see('每笔最高只能提交500元')
-  const closeNotice = () => tap(document.querySelector('[aria-label=关闭]')!)
-  await closeNotice()
-  await tap(stationsTab)
+})
+
+it('resets the filter of the stations when the popup about a busy payment channel closes', async () => {
+  const [paymentCodeTab, stationsTab] = ['中石油/中石化', '其他石油']
+  await openApp(stationsNearby)
   await filterWithinOneKilometre()
 
   refuseOnce('check_status', '通道繁忙', channelBusy)
-  const paymentCodeTab = document.querySelector('[role=tab]')!
   await tap(paymentCodeTab)
-  await tap('返回到加油站')
+  const closePopup = () => tap('返回到加油站')
+  await closePopup()
   await tap(stationsTab)
-  await see('青禾加油站')
+  await see(distantStation)
   await waitUntilGone('距离 1km')
 })
 
@@ -419,9 +427,9 @@ it("renews a member's access to business travel after a return from another page
   await vi.waitUntil(() => document.querySelector('iframe'))
   expect(accessRequests).toHaveLength(1)
 
-  // The button of the other page returns to the page below.
   await navigateTo(page('result'))
-  await tap('重新支付')
+  const returnFromOtherPage = () => tap('重新支付')
+  await returnFromOtherPage()
   await vi.waitFor(() => expect(accessRequests).toHaveLength(2))
 })
 
