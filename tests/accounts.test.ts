@@ -41,7 +41,7 @@ const subAccount = { memberId: 1003, planetId: '91003', phone: demoPhone }
 const subAccountName = '岚小栖的小店'
 const unknownPhone = '13511112222'
 
-/** The signed-in member, as the app has stored them. */
+/** Returns what the app has stored about the signed-in member. */
 const storedSession = () => ({
   memberId: accounts.sessions[getLocalItem('wapToken')],
   planetId: getLocalItem('auth_planet_id'),
@@ -200,7 +200,8 @@ it('does not sign in as another member whose name was refused at the registratio
   await register()
   await see('仍要提交')
 
-  // The server refuses the second attempt. From now on, signing in would open another account.
+  // The server refuses the second attempt: the name belongs to another member, so the app must no
+  // longer sign in with it.
   reconnect()
   await tap('仍要提交')
   await see('该账号已存在')
@@ -398,7 +399,7 @@ it('requires a phone number before a password reset, and uses it as soon as it i
 })
 
 it('asks a member whose session has ended to sign in before binding a phone number, instead of creating another account', async () => {
-  // The server can create an account for a phone number if it knows the WeChat account.
+  // The server creates accounts for unknown phone numbers if a request contains a WeChat account.
   setLocalItem('openid', 'wx-member')
   await openAsVisitor(bindPhonePage)
   await bindPhone(unknownPhone)

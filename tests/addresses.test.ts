@@ -144,7 +144,7 @@ it.each([
 })
 
 it('address book: lists all addresses for an express delivery if none matches and the server reports no types', async () => {
-  // Addresses with coordinates only match a local delivery.
+  // Without a type, addresses with coordinates match only a local delivery.
   for (const address of addresses.list) Object.assign(address, { lat: '30', lng: '120' })
   await openApp(addressBook + forExpressDelivery)
   await see('岚小栖')

@@ -251,7 +251,7 @@ it.each([
   await see(greeting)
 })
 
-/** Loses the connection before the server receives a question. Returns a function that stops this. */
+/** Loses all questions on their way to the server, until the returned function is called. */
 const loseQuestions = () => answerRequests(questionPath, connectionLost)
 /** Lets the server receive the questions, but loses its answers. */
 const loseAnswers = () =>

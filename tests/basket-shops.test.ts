@@ -203,8 +203,8 @@ it('orders laundry once, with different addresses for pickup and delivery, and t
 
 /**
  * Simulates a courier who refuses tracking requests with the receiver's phone number. Requests
- * without the number get no response before the first refusal, so that no test can pass without it.
- * `deliver` ends the delivery.
+ * without the number get no response before the first refusal: otherwise, the tracking would appear
+ * even if the app never sent the number. `deliver` ends the delivery.
  */
 function simulateStrictCourier() {
   const server = fetch

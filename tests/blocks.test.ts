@@ -39,8 +39,7 @@ it('opens the link of a notice, or shows its full text if it has no link', async
   await waitForPage(link.url)
 })
 
-// In these settings, `rowCount` is the number of entries in a row, and `pageCount` the number of rows
-// on a slide.
+// `rowCount` is the number of entries in a row, and `pageCount` the number of rows on a slide.
 it.each([
   { rule: 'not on slides by default', settings: { showStyle: 'fixed' }, slides: [] },
   {
@@ -112,6 +111,7 @@ it('shows sample content in an empty block only during a design preview', async 
   await openPageWith([emptyBlock, textBlock])
   await see('标题')
   await waitUntilGone('示例')
+
   const { useDiyStore } = await import('@/stores/diy')
   useDiyStore().preview({
     global: {},

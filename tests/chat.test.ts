@@ -112,16 +112,12 @@ it('reconnects the chat when the network is back, but not before', async () => {
 
 it('reports that a chat on another host is down, and retries on demand', async () => {
   vi.stubEnv('VITE_CLINK_CHAT_URL', 'https://chat.example/chat.html')
-  const server = fetch
-  let isDown = true
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-    isDown && url.includes('chat.example') ? Promise.reject() : server(url, init),
-  )
+  const endOutage = answerRequests('chat.example', () => Promise.reject(new TypeError()))
   await openApp(chatPage)
   await see('客服链接暂时无法打开')
   vi.unstubAllEnvs()
 
-  isDown = false
+  endOutage()
   await tap('重试')
   await waitUntilGone('正在连接客服')
   await waitForChat()

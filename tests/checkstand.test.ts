@@ -44,6 +44,8 @@ beforeEach(() => {
 /** Returns the data of all requests to this path. */
 const sentTo = (path: string) =>
   requests.filter(({ url }) => url.includes(path)).map(({ data }) => data)
+const isPayment = ({ url }: { url: string }) => url.endsWith('/aggregate_payment/pay')
+const sentPayments = () => requests.filter(isPayment).map(({ data }) => data)
 afterEach(() => vi.unstubAllEnvs())
 
 /** Enters a password or code that the payment asks for. */
@@ -94,12 +96,10 @@ it.each([
 )
 
 it('charges an order once, and shows it as paid when the member returns to the checkstand', async () => {
-  // The server answers the first request by asking for the password, which the second one contains.
-  const requestsPerPayment = 2
   await openApp(flowerPayment)
   await payFromBalance()
   await waitForPage(orderList)
-  expect(sentTo('aggregate_payment/pay')).toHaveLength(requestsPerPayment)
+  expect(sentPayments()).toHaveLength(1)
 
   history.back()
   await waitForPage(flowerPayment)
@@ -107,7 +107,7 @@ it('charges an order once, and shows it as paid when the member returns to the c
   expect(currentPage()).toBe(flowerPayment)
   await tap('查看结果')
   await waitForPage(orderList)
-  expect(sentTo('aggregate_payment/pay')).toHaveLength(requestsPerPayment)
+  expect(sentPayments()).toHaveLength(1)
 })
 
 it.each([
@@ -131,7 +131,7 @@ async function payWithLostResponse() {
   let isLost = false
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const response = await server(url, init)
-    if (!url.endsWith('aggregate_payment/pay') || isLost) return response
+    if (!isPayment({ url }) || isLost) return response
     isLost = true
     throw new TypeError('Failed to fetch')
   })
@@ -259,18 +259,18 @@ it('keeps a payment by Alipay unconfirmed, even if the member then starts and ca
   await openApp(flowerPayment)
   await openAlipayPage()
 
-  // Before the member has returned from Alipay: the app still asks about that payment.
+  // The member cancels a payment by WeChat, and then returns to the app.
   await startAndCancelWechatPayment()
   returnToApp()
   await see('支付完成后，可查看订单结果')
   await tap('继续支付')
 
-  // After the return.
+  // The member cancels another one, and restarts the app.
   await startAndCancelWechatPayment()
   await openApp(flowerPayment)
   await see('待确认')
 
-  // After a restart of the app.
+  // The member does the same again after the restart.
   await startAndCancelWechatPayment()
   await openApp(flowerPayment)
   await see('待确认')
@@ -314,11 +314,9 @@ it('charges the amount of the selected payment method only after the member has 
   await enterCode('支付密码', '123456')
   await enterCode('授权码', '1234')
   await waitForPage(orderList)
-  expect(sentTo('/aggregate_payment/pay').at(-1)).toMatchObject({
-    money: priceWithFee,
-    pay_password: '123456',
-    authCode: '1234',
-  })
+  expect(sentPayments()).toMatchObject([
+    { money: priceWithFee, pay_password: '123456', authCode: '1234' },
+  ])
 })
 
 it.each([
@@ -362,7 +360,7 @@ it.each([
     await waitForPage(resultPage)
     expect(sentTo('/cps/getOrder')).toMatchObject(orderLookups)
     expect(sentTo('getPayType')[0].trade_type).toBe(channelOfMethods)
-    expect(sentTo('/aggregate_payment/pay').at(-1).trade_type).toBe(channelOfPayment)
+    expect(sentPayments()).toMatchObject([{ trade_type: channelOfPayment }])
   },
 )
 
@@ -414,7 +412,7 @@ it("creates the order of a partner's link for a visitor after the sign-in", asyn
   await see('36.80')
 })
 
-/** A payment of 25.50 to a merchant through the older payment service, which has its own sign-in. */
+/** Payment of 25.50 to a merchant through the older payment service, which has its own sign-in. */
 const olderPayment =
   '/addon/merchant/pages/zhifudingdan/zhifudingdan?money=25.5&merchantMemberId=30101'
 const signInToOlderService = () => setLocalItem('access_token', signIn(demoMember()))

@@ -356,7 +356,7 @@ it('returns from the order form to the home page, not to the application, if the
   await waitForPage(page('cheer'))
   await see('支付异常')
   await see('立即加油')
-  // The home page has deleted the message of the order form, so that it shows the problem only once.
+  // The home page has deleted the message of the order form, so it shows the problem only once.
   expect(getLocalItem('payCodeOpened')).toBeNull()
 })
 
