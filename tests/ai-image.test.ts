@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { ai } from '../sandbox/state/ai'
+import { endpoints } from '@/config/endpoints'
 import {
   goBack,
   waitForPage,
@@ -61,7 +62,7 @@ it('replaces a prompt by its polished text', async () => {
 it('asks before a polished prompt replaces the text that the member has typed in the meantime', async () => {
   await openApp(pictureForm)
   await type(promptField, '橘猫看雨')
-  const releasePolishedText = delayRequest('橘猫看雨')
+  const releasePolishedText = delayRequest(endpoints.imagePolish)
   await tap('AI润色消耗（活动免费中）')
   await type(promptField, '橘猫看雨，在窗边')
   releasePolishedText()
@@ -75,7 +76,7 @@ it('asks before the member leaves a form with a prompt, even while the text is b
   await goBack()
   await tap('继续填写')
 
-  delayRequest('橘猫看雨')
+  delayRequest(endpoints.imagePolish)
   await tap('AI润色消耗')
   await goBack()
   await tap('继续填写')

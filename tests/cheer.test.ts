@@ -320,12 +320,12 @@ it.each([
     expectedPages: ['cheer', 'open_pay_code', 'place_order'],
   },
   {
-    outcome: 'opens no order form if the member has left the application',
+    outcome: 'opens no order form if the member has left the page',
     hasLeft: true,
     expectedPages: ['cheer'],
   },
 ])(
-  'when two status checks return at the same time, $outcome',
+  'when two status checks of a payment code return at the same time, $outcome',
   async ({ hasLeft, expectedPages }) => {
     await createAccount()
     const checkReleases = holdRequests('check_status')
@@ -347,7 +347,7 @@ it.each([
 /** Code of a refusal because too many members are paying at the moment. */
 const channelBusy = 2001
 
-it('returns from the order form to the home page, not to the application, if the payment channel is busy', async () => {
+it('returns from the order form to the home page if the payment channel is busy, even if another page is in between', async () => {
   await createAccount()
   // The second status check opens the order form, above the application for a payment code.
   await pollStatus(2)
