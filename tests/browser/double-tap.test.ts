@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { orderNumber } from '../../sandbox/basics'
 import { community, likesOf } from '../../sandbox/state/community'
 import {
+  centreOf,
   createFinger,
   fill,
   openPhone,
@@ -14,24 +15,25 @@ import {
   waitUntilTappable,
 } from './phone'
 
+/** Taps at the same spot. The app ignores each one that follows another within 650 ms. */
 interface RepeatedTaps {
   /** Time between two taps, in milliseconds. */
   interval: number
   count: number
   /** Horizontal position within the element, from 0 (left) to 1 (right). */
   position?: number
-  /** Blocks the page for this time in milliseconds after the first tap, so that the others arrive late. */
+  /** Time in milliseconds for which the first tap keeps the page busy, which delays the others. */
   busyTime?: number
   /**
-   * Whether the first tap follows the previous tap of the test after the same interval, as if the
-   * member had not waited for the effect of that tap.
+   * Whether the first tap also follows the test's previous tap after only `interval`. By default, the
+   * app gets enough time to accept taps again.
    */
-  continues?: boolean
+  startsEarly?: boolean
 }
 /** Taps the same spot several times, even if another element appears there in between. */
 async function tapRepeatedly(
   target: Locator,
-  { interval, count, position = 1 / 2, busyTime = 0, continues = false }: RepeatedTaps,
+  { interval, count, position = 1 / 2, busyTime = 0, startsEarly = false }: RepeatedTaps,
 ) {
   const phone = target.page()
   const previousTap = await phone.evaluate(() => performance.timeOrigin + window.lastTapTime!)
@@ -62,7 +64,7 @@ async function tapRepeatedly(
       devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp }),
     ])
   }
-  const firstTap = continues ? previousTap + interval : Date.now()
+  const firstTap = startsEarly ? previousTap + interval : Date.now()
   await Promise.all(
     Array.from({ length: count }, (_, index) => touchAt(firstTap + index * interval)),
   )
@@ -72,7 +74,7 @@ async function tapRepeatedly(
 const doubleTap = (target: Locator, options: Omit<RepeatedTaps, 'count'>) =>
   tapRepeatedly(target, { ...options, count: 2 })
 
-/** Returns a function that returns how many writing requests the page has sent to this path so far. */
+/** Counts the requests other than GET to this path from now on. Returns a function that reads the count. */
 function countWrites(phone: Page, path: RegExp) {
   let count = 0
   phone.on('request', request => {
@@ -88,40 +90,40 @@ it.each([
   { interval: 600, motion: 'no-preference' },
   { interval: 300, motion: 'reduce' },
 ] as const)(
-  'does not pay when "提交订单" is tapped twice, but with the next deliberate tap: $interval ms apart, motion: $motion',
+  'does not pay an order with the second tap on "提交订单", but with a later tap on "确认支付": $interval ms apart, motion: $motion',
   async ({ interval, motion }) => {
     const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101', motion)
     const countPayments = countWrites(phone, /\/pay$/)
     await tap(phone, '立即购买')
     await phone.locator('.van-popup').getByText('立即购买').tap()
 
-    // The button "确认支付" of the payment appears at the same spot.
+    // "确认支付" appears at the same spot, so the second tap would pay.
     const submitButton = phone.getByRole('button', { name: '提交订单', disabled: false })
     await doubleTap(submitButton, { interval })
     await see(phone, '确认付款')
     expect(countPayments()).toBe(0)
+
     await tap(phone, '确认支付')
     await see(phone, '支付成功')
   },
 )
 
-it('neither pays nor spends points if a finger keeps tapping where the next page has its button', async () => {
+it('places no order if the member keeps tapping "立即兑换", although "提交订单" appears at the same spot', async () => {
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
-  const countOrders = countWrites(phone, /order\/create$|\/pay$/)
+  const countOrdersAndPayments = countWrites(phone, /order\/create$|\/pay$/)
   const exchangeButton = phone.getByRole('button', { name: '立即兑换' })
-  // "提交订单" on the next page is narrower, and on the right.
-  const positionOfNextButton = 3 / 4
-  await tapRepeatedly(exchangeButton, { count: 5, interval: 400, position: positionOfNextButton })
+  // "提交订单" is narrower than "立即兑换", and at its right end.
+  const positionOfSubmitButton = 3 / 4
+  await tapRepeatedly(exchangeButton, { count: 5, interval: 400, position: positionOfSubmitButton })
   await see(phone, '提交订单')
-  expect(countOrders()).toBe(0)
+  expect(countOrdersAndPayments()).toBe(0)
 })
 
-it('accepts a tap on a dialog from a finger that started tapping too early and continues', async () => {
+it('closes a dialog with repeated taps, even if the first ones come too early to be accepted', async () => {
   const phone = await openSignedIn('/app/pages/setting/index')
   await tap(phone, '注销账户')
   const cancelButton = phone.getByRole('button', { name: '取消' })
-  await tapRepeatedly(cancelButton, { count: 8, interval: 400, continues: true })
-  // One of the taps has closed the dialog.
+  await tapRepeatedly(cancelButton, { count: 8, interval: 400, startsEarly: true })
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
@@ -138,30 +140,29 @@ it('leaves two pages with two quick taps on 返回', async () => {
   await see(phone, '提交订单')
   const backArrow = phone.getByRole('button', { name: '返回' }).locator('visible=true').last()
   await doubleTap(backArrow, { interval: 500 })
-  // Neither the checkout nor the goods page is open.
+  // The paths of the checkout and of the goods page both contain "/point/".
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
 /**
- * Longer than the animation of a swipe or a sheet, but shorter than the time for which a second tap
+ * Longer than the animation of a swipe or a sheet, but shorter than the 650 ms for which a second tap
  * at the same spot is ignored.
  */
 const quickTapDelay = 400
 
-it('accepts a quick tap on the delete button after a cart line was swiped', async () => {
+it('accepts a quick tap on the delete button after the swipe that has revealed it', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/shopping')
   const finger = await createFinger(phone)
   const countDeletions = countWrites(phone, /cart\/delete$/)
-  // Keep the cart as it is for other tests.
+  // Do not change the sandbox's cart, which all tests of this file share.
   await phone.route('**/shop/cart/delete', route =>
     route.fulfill({ json: { code: 1, data: null } }),
   )
   const cartLine = (await phone.locator('.van-swipe-cell').first().boundingBox())!
-  const y = cartLine.y + 30
-  const swipeLeft = () => finger.swipe([345, 300, 250, 200].map(x => ({ x, y })))
-  await swipeLeft()
+  // The button appears at the right edge, where the swipe starts.
+  const deleteButton = { x: 345, y: cartLine.y + 30 }
+  await finger.swipe([345, 300, 250, 200].map(x => ({ ...deleteButton, x })))
   await phone.waitForTimeout(quickTapDelay)
-  const deleteButton = { x: 345, y }
   await finger.tapAt(deleteButton)
   await expect.poll(countDeletions).toBe(1)
 })
@@ -169,18 +170,18 @@ it('accepts a quick tap on the delete button after a cart line was swiped', asyn
 it('accepts a quick tap on the page after a sheet was closed', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101')
   const finger = await createFinger(phone)
+  const cartButton = await centreOf(phone.getByText('加入购物车').first())
   await tap(phone, '立即购买')
-  // The sheet ignores taps at first.
-  await phone.waitForTimeout(700)
-  const besideSheet = { x: 180, y: 60 }
-  await finger.tapAt(besideSheet)
+  const timeUntilSheetAcceptsTaps = 700
+  await phone.waitForTimeout(timeUntilSheetAcceptsTaps)
+  const aboveSheet = { x: 180, y: 60 }
+  await finger.tapAt(aboveSheet)
   await phone.waitForTimeout(quickTapDelay)
-  const cartButton = { x: 200, y: 784 }
   await finger.tapAt(cartButton)
   await phone.locator('.van-popup').getByText('加入购物车').waitFor()
 })
 
-it('opens nothing when a double tap makes a form scroll to its missing field', async () => {
+it('opens nothing with the second tap on "提交" if the first one has scrolled to a missing field', async () => {
   const phone = await openSignedIn(
     '/addon/merchant/pages/merchant/new_merchant_enter/new_merchant_enter',
   )
@@ -192,7 +193,7 @@ it('opens nothing when a double tap makes a form scroll to its missing field', a
   expect(await phone.getByRole('dialog').count()).toBe(0)
 })
 
-it('ignores taps on a closing sheet, and passes none to the page below', async () => {
+it('adds goods to the cart once if the second tap hits the closing sheet, or the page below', async () => {
   const phone = await openSignedIn('/addon/shop/pages/goods/detail?goods_id=101')
   const countAdditions = countWrites(phone, /shop\/cart$/)
   const sheet = phone.locator('.van-popup:visible')
@@ -201,18 +202,20 @@ it('ignores taps on a closing sheet, and passes none to the page below', async (
     await doubleTap(phone.locator('.van-popup').getByText('加入购物车'), { interval })
     await expect.poll(() => sheet.count()).toBe(0)
   }
-  await addToCartWithDoubleTap(100)
+  const whileSheetCloses = 100
+  await addToCartWithDoubleTap(whileSheetCloses)
   expect(countAdditions()).toBe(1)
-  await addToCartWithDoubleTap(450)
+  const afterSheetHasClosed = 450
+  await addToCartWithDoubleTap(afterSheetHasClosed)
   expect(countAdditions()).toBe(2)
 })
 
-it('does not stop the answer to a question that was sent by a double tap', async () => {
+it('does not stop an answer with the second tap on "发送", but with a later tap on "停止"', async () => {
   const phone = await openSignedIn('/addon/shop/pages/ai/newConversation/index')
   const neverAnswer = () => {}
   await phone.route('**/*chat_query*', neverAnswer)
   await fill(phone, '请输入你的问题吧', '你好')
-  // The button "停止" replaces "发送".
+  // "停止" replaces "发送", so the second tap would stop the answer.
   await doubleTap(phone.getByLabel('发送'), { interval: 200 })
   await phone.getByLabel('停止').tap()
   await phone.getByLabel('发送').waitFor()
@@ -220,7 +223,7 @@ it('does not stop the answer to a question that was sent by a double tap', async
 
 it('stays on the page if a coupon is claimed by a double tap', async () => {
   const phone = await openSignedIn('/addon/shop/pages/coupon/list')
-  // The button "去使用", which opens another page, replaces "立即领取".
+  // "去使用" replaces "立即领取", so the second tap would open another page.
   await doubleTap(phone.getByRole('button', { name: '立即领取' }).first(), { interval: 450 })
   await see(phone, '去使用')
   expect(pathOf(phone)).toBe('/addon/shop/pages/coupon/list')
@@ -236,7 +239,7 @@ it.each([
     busyTime: 900,
   },
 ])(
-  'toggles only once on a double tap, and opens nothing below: $toggle',
+  'toggles only once on a double tap, and stays on the page: $toggle',
   async ({ path, name, busyTime }) => {
     const phone = await openSignedIn(path)
     const button = phone.getByRole('button', { name }).locator('visible=true').first()
@@ -247,12 +250,12 @@ it.each([
   },
 )
 
-it('charges for one text polish, even if its response arrives between the two taps', async () => {
+it('requests only one text improvement on a double tap, even if its response arrives between the taps', async () => {
   const phone = await openSignedIn('/addon/ai_image/pages/create?model_id=10')
-  const countPolishes = countWrites(phone, /sendtext$/)
+  const countImprovements = countWrites(phone, /sendtext$/)
   await fill(phone, '雨后的江南小镇', '一只猫')
   await doubleTap(phone.getByText('AI润色'), { interval: 400 })
-  expect(countPolishes()).toBe(1)
+  expect(countImprovements()).toBe(1)
 })
 
 const flowerCheckstand = `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&mold=freshFlower`
@@ -261,7 +264,7 @@ it.each([
   { phoneState: 'idle', busyTime: 0 },
   { phoneState: 'busy', busyTime: 900 },
 ])(
-  "starts only one payment on another company's page with a double tap: $phoneState phone",
+  'starts only one payment by 支付宝 with a double tap: $phoneState phone',
   async ({ busyTime }) => {
     const phone = await openSignedIn(flowerCheckstand)
     const countPayments = countWrites(phone, /pay$/i)
@@ -271,7 +274,7 @@ it.each([
   },
 )
 
-it('opens no order if the order list replaces the password dialog during a double tap', async () => {
+it('stays on the order list if it replaces the password dialog between the taps of a double tap', async () => {
   const phone = await openSignedIn(flowerCheckstand)
   await tap(phone, '余额支付')
   await tap(phone, '确认支付')
@@ -297,7 +300,7 @@ it('selects no city with the second tap on a province', async () => {
   await see(phone, '宁波市')
 })
 
-it('goes back only one level on a double tap, without closing the picker', async () => {
+it('returns from the cities to the provinces with a double tap on "取消", without closing the picker', async () => {
   const phone = await openSignedIn('/addon/agency/pages/agencyTier/index')
   await tap(phone, '市代理')
   await tap(phone, '浙江省')
@@ -322,15 +325,15 @@ const waitForElementAtFinger = (phone: Page, selector: string) =>
     )
     .toBe(true)
 /**
- * Stops all timers, so that the pause after a tap cannot end before the swipe, however slow the
- * machine is.
+ * Stops the page's timers, so that taps stay blocked after a page or a sheet has appeared. On a slow
+ * machine, the block would otherwise end before the swipe, which must work in spite of it.
  */
 const stopTimers = (phone: Page) =>
   phone.evaluate(() => {
     window.setTimeout = (() => 0) as any
   })
 
-/** Swipes up over an element, and expects that something scrolls while the finger moves. */
+/** Swipes up over an element, and expects the page or the sheet to scroll. */
 async function expectSwipeToScroll(phone: Page, selector: string) {
   await waitForElementAtFinger(phone, selector)
   const devtools = await phone.context().newCDPSession(phone)
@@ -340,7 +343,7 @@ async function expectSwipeToScroll(phone: Page, selector: string) {
       touchPoints: [{ ...fingerPosition, y: fingerPosition.y - distance }],
     })
   await Promise.all([0, 40, 80, 120, 160].map(touchAt))
-  // Check while the finger still touches the screen.
+  // Check before the finger leaves the screen.
   const scrolledDistance = () =>
     phone.evaluate(() => {
       const elements = [...document.querySelectorAll('*')]
@@ -368,7 +371,7 @@ it('scrolls a sheet as soon as it appears', async () => {
   await expectSwipeToScroll(phone, '.van-popup li')
 })
 
-it('lets a picture be touched as soon as it appears', async () => {
+it('lets the preview of a picture be touched as soon as it appears', async () => {
   const phone = await openPhone('/addon/saas_supply_chain/pages/goods/detail?goods_id=104')
   const picture = phone.getByRole('button', { name: '查看第1张图片' })
   await waitUntilTappable(picture)

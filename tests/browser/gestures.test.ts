@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import {
   appUrl,
   createFinger,
+  createSignal,
   newPhone,
   openPhone,
   openSignedIn,
@@ -16,7 +17,7 @@ async function openLaptop(path: string) {
   await laptop.goto(appUrl + path)
   return laptop
 }
-/** The app is in the middle of a laptop's screen. */
+/** Position of the mouse beside the app, which only covers the middle of a laptop's screen. */
 const besideApp = { x: 100, y: 300 }
 
 /** Opens a new laptop on which the demo member is signed in. */
@@ -26,10 +27,12 @@ async function openSignedInLaptop() {
     .browser()!
     .newContext({ storageState: await phone.storageState(), locale: 'zh-CN' })
   const laptop = await context.newPage()
-  // Stop automatic carousels, which could move before a busy machine has dragged or checked them.
+  // Stop the carousels, which would move on before a slow machine has dragged or checked them.
   await laptop.addInitScript(() => {
+    const timePerPicture = 3000
     const startTimer = setTimeout
-    const startShortTimer = (run: () => void, time = 0) => (time < 3000 ? startTimer(run, time) : 0)
+    const startShortTimer = (run: () => void, time = 0) =>
+      time < timePerPicture ? startTimer(run, time) : 0
     window.setTimeout = startShortTimer as typeof setTimeout
   })
   return laptop
@@ -60,53 +63,67 @@ async function openGoodsWithMouse() {
   return { laptop, pictures, preview }
 }
 
+/** Longer than half of a picture. The carousel then moves on, even if the mouse is slow. */
+const dragDistance = 300
+
 it('shows another picture of goods when a mouse drags the current one, but opens no preview', async () => {
   const { pictures, preview } = await openGoodsWithMouse()
   const firstPicture = pictures.filter({ hasText: /1\/\d$/ })
   const lastPicture = pictures.getByText(/^([2-9])\/\1$/)
-  // Drag by more than half of the width, so that the speed does not matter.
-  await drag(firstPicture, { right: 300 })
+  await drag(firstPicture, { right: dragDistance })
   await lastPicture.waitFor()
   expect(await preview.count()).toBe(0)
 })
 
-it('still shows the first picture of goods if the window changes after a whole round', async () => {
+/** Drags through all pictures of a carousel, until the first one appears again. */
+async function dragThroughAll(pictures: Locator) {
+  const [, count] = (await pictures.getByText(/^1\/\d$/).innerText()).split('/').map(Number)
+  const nextPictures = Array.from({ length: count - 1 }, (_, index) => index + 2)
+  for (const picture of [...nextPictures, 1]) {
+    await drag(pictures, { right: -dragDistance })
+    await pictures.getByText(`${picture}/${count}`).waitFor()
+  }
+  const waitForAnimations = () =>
+    Promise.all(document.getAnimations().map(({ finished }) => finished))
+  await pictures.page().evaluate(waitForAnimations)
+}
+
+it('stays at the first picture of goods if the window is resized after a whole round', async () => {
   const { laptop, pictures } = await openGoodsWithMouse()
-  const readIndex = () => pictures.getByText(/^\d\/\d$/).textContent()
-  const firstIndex = await readIndex()
-  do {
-    await drag(pictures, { right: -300 })
-  } while ((await readIndex()) !== firstIndex)
-  await laptop.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
+  await dragThroughAll(pictures)
   await laptop.setViewportSize({ width: 1000, height: 720 })
-  await laptop.waitForTimeout(100)
-  expect(await readIndex()).toBe(firstIndex)
+  const timeToResize = 100
+  await laptop.waitForTimeout(timeToResize)
+  expect(await pictures.getByText(/^\d\/\d$/).innerText()).toMatch(/^1\//)
 })
+
+/** Time in ms after which the app no longer ignores a click as part of a double click. */
+const doubleClickTime = 1100
 
 it('opens and closes the preview of a picture by mouse click', async () => {
   const { laptop, pictures, preview } = await openGoodsWithMouse()
   await pictures.click()
   await preview.waitFor()
-  // For a second after its opening, the preview ignores clicks, so that a double click does not
-  // close it.
-  await laptop.waitForTimeout(1100)
+  await laptop.waitForTimeout(doubleClickTime)
   await preview.click()
   await preview.waitFor({ state: 'hidden' })
 })
 
 it('opens only one preview if the picture is clicked again while the preview is loading', async () => {
   const { laptop, pictures, preview } = await openGoodsWithMouse()
-  let loadPreview = () => {}
-  const areClicksDone = new Promise<void>(resolve => (loadPreview = resolve))
-  await laptop.route(/image-preview-.*js/, route => areClicksDone.then(() => route.continue()))
+  const previewCode = createSignal()
+  await laptop.route(/image-preview-.*js/, async route => {
+    await previewCode.released
+    await route.continue()
+  })
   await pictures.click()
-  // The app ignores clicks for a second.
-  await laptop.waitForTimeout(1100)
+  await laptop.waitForTimeout(doubleClickTime)
   await pictures.click()
-  loadPreview()
+  previewCode.release()
   await preview.waitFor()
 
-  // The first step back closes the preview, the second one the page.
+  // A second preview would also need a step back. The first step closes the preview, the next one the
+  // page.
   await laptop.goBack()
   await preview.waitFor({ state: 'hidden' })
   await laptop.goBack()
@@ -121,7 +138,7 @@ it('selects text by mouse', async () => {
   expect(selectedText).toMatch(/\S/)
 })
 
-it('turns the birthday picker by mouse', async () => {
+it('selects an earlier year of birth by dragging the wheel of the picker with a mouse', async () => {
   const laptop = await openSignedInLaptop()
   await openForMouse(laptop, '/app/pages/member/personal')
   await laptop.getByText('生日').click()
@@ -149,12 +166,12 @@ it.each([
     scroller: '.overscroll-contain',
   },
 ])(
-  'scrolls a page by key, and by mouse wheel beside the app, right after its address was opened: $page',
+  'scrolls a page that was just opened by key, and by mouse wheel beside the app: $page',
   async ({ path, scroller }) => {
     const laptop = await openLaptop(path)
     await laptop.locator('h1:focus').waitFor()
     const scrollTop = () => laptop.locator(scroller).evaluate(element => element.scrollTop)
-    // Repeat the input, because the page may still be loading its content.
+    // The page may still be too short to scroll, so repeat the input until its content has loaded.
     async function scrollDownByKey() {
       await laptop.keyboard.press('PageDown')
       return scrollTop()
@@ -192,7 +209,7 @@ it('scrolls the page by key after a popup was closed, even if a tab of the tab b
   await expect.poll(scrollDownByKey).toBeGreaterThan(300)
 })
 
-it('moves by one short video per notch of the mouse wheel, also beside the app', async () => {
+it('moves by only one short video per notch of the mouse wheel, also beside the app', async () => {
   const laptop = await openLaptop('/addon/sow_community/pages/video/detail')
   const list = laptop.locator('.snap-y')
   await list.locator('video').first().waitFor()
@@ -202,8 +219,8 @@ it('moves by one short video per notch of the mouse wheel, also beside the app',
     await laptop.mouse.move(mouseX, 300)
     await laptop.mouse.wheel(0, 100)
     await expect.poll(videoIndex).toBeCloseTo(index, 1)
-    // The list does not move on.
-    await laptop.waitForTimeout(1000)
+    const timeToMoveOn = 1000
+    await laptop.waitForTimeout(timeToMoveOn)
     expect(await videoIndex()).toBeCloseTo(index, 1)
   }
   const middleOfApp = 640
@@ -221,14 +238,14 @@ it('zooms goods pictures with two fingers, and then pans the whole page with one
   const zoomedArea = await visibleArea()
   expect(zoomedArea.zoom).toBeGreaterThan(1.5)
 
-  // The finger moves to the right, which shows what is further left.
+  // A finger that moves to the right reveals the content further left.
   await devtools.send('Input.synthesizeScrollGesture', { x: 80, y: 100, xDistance: 60 })
   expect((await visibleArea()).left).toBeLessThan(zoomedArea.left)
 })
 
 const heldSideways = { width: 812, height: 375 }
 
-it('scrolls a dialog that is higher than the screen to its button', async () => {
+it('scrolls a dialog to its button if the dialog is higher than the screen', async () => {
   const phone = await openSignedIn('/addon/little_demon_pusher/pages/matrix_list/index')
   await tap(phone, '知道了')
   await phone.getByRole('button', { name: '说明' }).tap()
@@ -246,7 +263,7 @@ it('scrolls a dialog that is higher than the screen to its button', async () => 
   await expect.poll(swipeUp).toBeLessThan(heldSideways.height)
 })
 
-it('scrolls to the typed amount if the keypad covers it', async () => {
+it('scrolls to the typed amount if the keypad would cover it', async () => {
   const phone = await openSignedIn('/addon/cheer/pages/place_order/index?min=100&max=500')
   await phone.setViewportSize(heldSideways)
   await phone.getByRole('button', { name: '5', exact: true }).tap()

@@ -6,10 +6,6 @@ const hasFocus = (control: Locator) =>
   control.evaluate(element => element === document.activeElement)
 const waitForFocus = (control: Locator) => vi.waitUntil(() => hasFocus(control), 20000)
 
-/**
- * Presses Tab until the control has the focus. The control's name is unique, because controls below
- * a sheet are hidden from screen readers.
- */
 async function tabTo(control: Locator) {
   await control.waitFor()
   for (let steps = 0; steps < 40; steps++) {
@@ -18,7 +14,10 @@ async function tabTo(control: Locator) {
   }
   throw new Error(`Tab does not reach ${control}`)
 }
-/** Moves the focus to a button with Tab, and presses it with Enter. */
+/**
+ * Moves the focus to a button with Tab, and presses it with Enter. Ignores buttons of the same name
+ * below a sheet, because these are hidden from screen readers.
+ */
 async function pressButton(phone: Page, name: string | RegExp) {
   await tabTo(phone.getByRole('button', { name, disabled: false }))
   await phone.keyboard.press('Enter')
@@ -30,7 +29,7 @@ async function controlsReachedByTab(phone: Page) {
     await phone.keyboard.press('Tab')
     const name = await phone.evaluate(() => {
       const focused = document.activeElement as HTMLElement
-      // After the last control, the focus leaves the page for the browser's own controls.
+      // After the last control, Tab leaves the page, and focuses the browser's own controls.
       if (focused === document.body) return undefined
       return focused.ariaLabel ?? focused.innerText.trim()
     })
@@ -38,13 +37,13 @@ async function controlsReachedByTab(phone: Page) {
   }
   return [...names]
 }
-/** Closes the popup that the home tab opens by itself. */
+/** Closes the popup that the home tab opens automatically. */
 async function closeStartPopup(phone: Page) {
   await phone.getByRole('button', { name: '查看更多' }).waitFor()
   await phone.keyboard.press('Escape')
 }
 
-it('moves the focus into a preview or a sheet, and back to its button when it closes', async () => {
+it('moves the focus into a preview or a sheet, and returns it to the button that has opened it', async () => {
   const phone = await openSignedIn('/addon/saas_supply_chain/pages/goods/detail?goods_id=108')
   await pressButton(phone, '查看第1张图片')
   await waitForFocus(phone.getByRole('dialog', { name: '图片' }))
@@ -104,7 +103,7 @@ it('completes a purchase by keyboard', async () => {
   await waitForFocus(phone.getByRole('heading', { name: '支付成功' }))
 })
 
-it('reaches the controls that a sheet does not cover', async () => {
+it('reaches with Tab only the options of a sheet, and the controls that it does not cover', async () => {
   const phone = await openSignedIn('/addon/shop/pages/coupon/list')
   await phone.getByRole('button', { name: '立即领取' }).first().waitFor()
   await pressButton(phone, '筛选')
@@ -114,7 +113,7 @@ it('reaches the controls that a sheet does not cover', async () => {
   expect(await controlsReachedByTab(phone)).toEqual([...sheetOptions, ...controlsAboveSheet])
 })
 
-/** Waits until the code that moves the focus has loaded. It then sets this class. */
+/** Waits until the code that moves the focus has loaded. The code sets this class when it starts. */
 const waitForFocusCode = (phone: Page) =>
   phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
 /** Opens the search of the community with a tap on its button. */
@@ -136,7 +135,7 @@ it('leaves a search field with Escape, and keeps its text', async () => {
   expect(await searchField.inputValue()).toBe('下午茶')
 })
 
-it('focuses the tapped button after a return, and the heading of a page that is opened with the forward key', async () => {
+it('focuses the heading of a page that the forward key opens, and after each return the tapped button', async () => {
   const { phone, searchButton } = await openSearch()
   await phone.goBack()
   await waitForFocus(searchButton)
@@ -173,7 +172,7 @@ it.each([
   await phone.locator('[enterkeyhint=search]:focus').waitFor()
 })
 
-it('moves the focus to the heading after an automatically opened popup, and then with Tab to the tabs', async () => {
+it('focuses the heading when the start popup closes, so that Tab leads to the tabs', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
   await waitForFocus(phone.getByRole('heading', { name: '首页', level: 1 }))
@@ -194,9 +193,9 @@ it('focuses the selected tab of the tab bar after each switch', async () => {
   }
 })
 
-it('returns the focus to the heading when a dialog that opened later is closed, also the second time', async () => {
+it('focuses the heading again when a dialog closes that opened after the page, also on the second visit', async () => {
   const phone = await openSignedIn('/addon/movie/pages/cinemaSchedule/index?cinemaId=301')
-  // The slow response makes the dialog open after the heading has received the focus.
+  // Delay the responses, so that the dialog opens after the heading has received the focus.
   await phone.route('**/movie/**', route => setTimeout(() => route.continue(), 800))
   const heading = phone.locator('[data-page*=chooseSeat] h1')
   for (const _visit of ['first', 'second']) {
@@ -209,27 +208,27 @@ it('returns the focus to the heading when a dialog that opened later is closed, 
   }
 })
 
-it('focuses the tapped carousel picture after the return, and moves on to the next one', async () => {
+it('focuses the tapped carousel picture after the return, without pausing the carousel', async () => {
   const phone = await openPhone()
   await closeStartPopup(phone)
-  // Only the carousel's current picture accepts taps. This picture has just appeared, so there is
-  // enough time to tap it.
-  const findCurrentPicture = (name: string) =>
+  const findVisiblePicture = (name: string) =>
     phone.locator('.van-swipe-item:not([inert])').getByRole('button', { name })
-  const carouselPicture = findCurrentPicture('超级品牌2')
+  // Tap the second picture as soon as it appears: the first one could move away before the tap.
+  const carouselPicture = findVisiblePicture('超级品牌2')
   await carouselPicture.tap()
   await waitForFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
-  // After typing, browsers treat every focus as that of a keyboard.
+  // After typing, browsers treat every focus as one by keyboard, which would pause the carousel.
   await phone.keyboard.press('a')
   await phone.goBack()
   await waitForFocus(carouselPicture)
-  await findCurrentPicture('超级品牌3').waitFor()
+  await findVisiblePicture('超级品牌3').waitFor()
 })
 
-it('focuses the name of goods that load late, and the tapped goods after the return', async () => {
+it('focuses the name of goods that load slowly, and the tapped goods after the return', async () => {
   const phone = await openPhone('/addon/shop/pages/goods/list')
   await waitForFocusCode(phone)
-  await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), 1000))
+  const loadingTime = 1000
+  await phone.route('**/goods/detail?*', route => setTimeout(() => route.continue(), loadingTime))
   const goods = phone.getByRole('button', { name: /智能运动手表/ })
   await goods.tap()
   await waitForFocus(phone.getByRole('heading', { name: /智能运动手表/, level: 1 }))

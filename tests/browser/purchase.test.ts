@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { it } from 'vitest'
 import { appUrl, closeStartPopup, fill, newPhone, openSignedIn, see, tap } from './phone'
 
-/** Makes a browser deny its storage, as it does if the member has switched off cookies. */
+/** Makes the browser deny access to its storage, as if the member had switched off cookies. */
 const denyStorage = (phone: Page) =>
   phone.addInitScript(() => {
     function get() {
@@ -19,7 +19,7 @@ async function signIn(phone: Page) {
   await tap(phone, '我已阅读并同意')
   await tap(phone, '下一步')
 
-  // A wrong password can be corrected.
+  // The member can correct a wrong password.
   await fill(phone, '请输入密码', '000000')
   await tap(phone, '立即登录')
   await see(phone, '账号或密码错误')
@@ -28,7 +28,7 @@ async function signIn(phone: Page) {
   await see(phone, '我的订单')
 }
 
-/** Orders goods from the home tab, up to the payment sheet. */
+/** Orders goods from the home tab, and stops at the payment sheet. */
 async function orderGoods(phone: Page, goods: string) {
   await tap(phone, '首页')
   await tap(phone, goods)
@@ -50,7 +50,7 @@ async function expectPaidOrder(phone: Page, goods: string) {
 }
 
 it.each([{ storage: 'available' }, { storage: 'denied' }])(
-  'leads from the sign-in to an order that is paid with the payment password: storage $storage',
+  'lets a visitor sign in, order goods and pay with the payment password: storage $storage',
   async ({ storage }) => {
     const phone = await newPhone()
     if (storage === 'denied') await denyStorage(phone)
@@ -61,7 +61,7 @@ it.each([{ storage: 'available' }, { storage: 'denied' }])(
     await tap(phone, '余额支付')
     await tap(phone, '确认支付')
 
-    // A wrong payment password can be corrected.
+    // The member can correct a wrong payment password: the emptied field has the focus.
     await fill(phone, '请输入支付密码', '111111')
     await tap(phone, /^确认$/)
     await see(phone, '支付密码错误')
@@ -83,7 +83,7 @@ it('pays an order by bank card with an SMS code', async () => {
   await expectPaidOrder(phone, '无线降噪头戴耳机')
 })
 
-it('leads from a payment back to the unpaid order, and then to the goods instead of the checkout', async () => {
+it('goes back from the payment to the unpaid order, and then to the goods, but not to the checkout', async () => {
   const phone = await openSignedIn('/')
   await closeStartPopup(phone)
   await orderGoods(phone, '无线降噪头戴耳机')

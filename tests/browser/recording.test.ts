@@ -7,7 +7,7 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   await see(phone, '00:02')
   await phone.getByLabel('停止录音').tap()
 
-  // The button changes back at the end of the recording.
+  // The recording is played to its end, when the play button appears again.
   await phone.getByLabel('播放录音').tap()
   await phone.getByLabel('停止播放').waitFor()
   await phone.getByLabel('播放录音').waitFor()
@@ -19,25 +19,31 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   const storedFile = await phone.request.get(`${new URL(appUrl).origin}/${data.url}`)
   const sound = await storedFile.body()
 
-  // The header of an MP3 frame: MPEG 1 layer III without a checksum, then the bit rate and the
-  // sampling rate. The last two bits do not matter.
+  // Header of the first MP3 frame. The third byte contains the bit rate and the sampling rate, and two
+  // bits that do not matter.
   const header = [sound[0], sound[1], sound[2] & 0b11111100]
   expect(header).toEqual([0xff, 0xfb, 0x90])
-  // The recording was stopped after about two seconds.
   const bytesPerSecond = 128000 / 8
-  expect(sound.length / bytesPerSecond).toBeGreaterThan(1.8)
+  const almostTwoSeconds = 1.8
+  expect(sound.length / bytesPerSecond).toBeGreaterThan(almostTwoSeconds)
 })
 
-it('keeps the code scanner open after an unreadable picture, and turns the camera off on closing', async () => {
+/** Opens the code scanner. `readCameraStates` returns `live` or `ended` for each used camera. */
+async function openScanner() {
   const phone = await openSignedIn('/addon/shop/pages/member/index')
   await phone.getByLabel('扫一扫').tap()
   const video = phone.getByRole('dialog', { name: '扫一扫' }).locator('video')
   const readCamera = () => video.evaluateHandle((element: HTMLVideoElement) => element.srcObject)
   await expect.poll(async () => (await readCamera()).jsonValue()).not.toBeNull()
   const camera = await readCamera()
-  const readTrackStates = () =>
+  const readCameraStates = () =>
     camera.evaluate(stream => (stream as MediaStream).getTracks().map(track => track.readyState))
-  expect(await readTrackStates()).toEqual(['live'])
+  return { phone, readCameraStates }
+}
+
+it('keeps the code scanner open after an unreadable picture, and turns the camera off on closing', async () => {
+  const { phone, readCameraStates } = await openScanner()
+  expect(await readCameraStates()).toEqual(['live'])
 
   const [chooser] = await Promise.all([phone.waitForEvent('filechooser'), tap(phone, '从相册选择')])
   await chooser.setFiles({
@@ -46,8 +52,8 @@ it('keeps the code scanner open after an unreadable picture, and turns the camer
     buffer: Buffer.from('no picture'),
   })
   await see(phone, '图片无法读取')
-  expect(await readTrackStates()).toEqual(['live'])
+  expect(await readCameraStates()).toEqual(['live'])
 
   await phone.getByLabel('关闭').tap()
-  await expect.poll(readTrackStates).toEqual(['ended'])
+  await expect.poll(readCameraStates).toEqual(['ended'])
 })

@@ -1,5 +1,6 @@
-// Runs the phone build with the native shell's own bridge script. The native side is simulated
-// after the source code of the shell and its plug-ins.
+// Runs the phone build of the app in a browser, with the real bridge script of the native shell. The
+// native side of the bridge is simulated: it responds like the source code of the shell and its
+// plug-ins.
 import { getRequestListener } from '@hono/node-server'
 import { Hono } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
@@ -22,10 +23,12 @@ import { newPhone } from './phone'
 export type Platform = 'android' | 'ios'
 const root = 'dist/test-phone'
 
-// ---- server: the API on `localhost`, the app's files on `127.0.0.1` (refused by CORS) ----
+// ---- server ----
 
+// The same server has two host names: `localhost` for the API and `127.0.0.1` for the app's files. The
+// browser therefore blocks API requests of the page, unless they are sent through the shell.
 const shell = new Hono()
-// Requests that the page sends through the shell.
+// Forward the requests that the bridge script has redirected to the shell.
 shell.get('/_capacitor_http_interceptor_', c =>
   sandbox.request(c.req.query('u')!, { headers: c.req.raw.headers }),
 )
@@ -65,7 +68,7 @@ beforeAll(async () => {
 afterAll(() => void server.close())
 beforeEach(resetSandbox)
 
-/** Puts an update bundle on the server, and signs it with the update key. */
+/** Puts an update bundle on the server. Returns its path, and its signature with the update key. */
 export function publishUpdate(name: string) {
   const content = `bundle ${name}`
   const package_path = `upload/file/${name}.zip`
@@ -76,7 +79,7 @@ export function publishUpdate(name: string) {
   }
 }
 
-// ---- requests that the shell sends for the page ----
+// ---- requests through the shell ----
 
 interface NativeRequest {
   url: string
@@ -88,7 +91,7 @@ interface NativeRequest {
 /** Encodes a request body as the native HTTP plug-in does. */
 function encodeBody(platform: Platform, { data, dataType, headers }: NativeRequest) {
   if (dataType !== 'formData') return typeof data === 'object' ? JSON.stringify(data) : data
-  // Android encodes the headers of a part in Latin-1.
+  // Android encodes the header of each form field in Latin-1.
   const encodeHeader = (text: string) =>
     Buffer.from(text, platform === 'android' ? 'latin1' : 'utf8')
   const boundary = /boundary=(.+)/.exec(new Headers(headers).get('content-type')!)![1]
@@ -169,8 +172,8 @@ function refuse(message: string): never {
   throw new Error(message)
 }
 /**
- * Error messages of the WeChat plug-in after a cancellation, and for a request that was replaced by
- * a newer request.
+ * Error messages of the WeChat plug-in if the member cancels, or if a newer request replaces the
+ * pending one.
  */
 const wechatErrors = {
   android: { cancelled: 'User cancelled', replaced: 'Request superseded by new request' },
@@ -180,7 +183,7 @@ const wechatErrors = {
   },
 }
 
-/** Size in bytes above which WeChat refuses the picture of a shared page. */
+/** Largest size in bytes that WeChat accepts for the picture of a shared page. */
 export const wechatPictureLimit = 32 * 1024
 
 async function compressThumbnail(url: string) {
@@ -202,34 +205,35 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
      * the member switches back to the app without using WeChat's button.
      */
     wechat: { agrees: true, responds: true },
-    /** The messages shared through WeChat, each with the size of its picture in bytes. */
+    /** Messages shared through WeChat, each with the size of its picture in bytes. */
     shared: [] as { pictureSize: number }[],
-    /** The native web view above the app, and its back arrow. */
+    /** Options of the native web view that the app has opened above itself. */
     webView: undefined as object | undefined,
     pressWebViewArrow: () => {},
     pressBackKey: () => {},
-    /** The system bars: requested icon style, and whether they are visible. */
+    /** State of the system bars, as the app has requested it. */
     systemBars: { style: '', areVisible: true },
     /** The text size in the phone's settings; 1 is normal. */
     textSize: 1,
-    /** Simulates that the phone ends the app in the background, and the member starts it again. */
+    /** Simulates that the phone ends the app in the background, and that the member reopens it. */
     async restart() {
       await setAppVisible(false)
       await page.evaluate(() => sessionStorage.clear())
       await page.goto(origin, { waitUntil: 'commit' })
     },
-    /**
-     * The running update bundle; empty for the package's own files. `isReady`: the app has reported
-     * a successful start.
-     */
+    /** ID of the running update bundle. Empty if the app runs the files of its package. */
     bundle: '',
+    /** Whether the app has reported a successful start. */
     isReady: false,
   }
 
   // -- WeChat
   let isConfigured = false
   let rejectPendingRequest = () => {}
-  /** Opens WeChat, where the member agrees or cancels. `onAgree` runs before the app is visible again. */
+  /**
+   * Simulates a visit to WeChat, where the member agrees or cancels. Calls `onAgree` before the app is
+   * visible again.
+   */
   async function requestWechat(onAgree: () => unknown) {
     if (!isConfigured)
       refuse('WeChat SDK is not configured. Call initialize() or set plugin config.')
@@ -238,19 +242,20 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     const errors = wechatErrors[platform]
     await setAppVisible(false)
     if (agrees) await onAgree()
-    const returned = pause(100).then(() => setAppVisible(true))
-    // Android delivers the response before the app is visible again, an iPhone shortly after.
+    const returnToApp = pause(100).then(() => setAppVisible(true))
+    // An iPhone delivers WeChat's response shortly after the return to the app, Android before.
     if (platform === 'ios') {
-      await returned
+      await returnToApp
       await pause(100)
     }
-    if (!responds) {
-      await new Promise((_, reject) => {
-        rejectPendingRequest = () => reject(new Error(errors.replaced))
-      })
-    }
+    if (!responds) await waitForNextRequest(errors.replaced)
     if (!agrees) refuse(errors.cancelled)
   }
+  /** Rejects when the next request replaces this one, to which WeChat never responds. */
+  const waitForNextRequest = (message: string) =>
+    new Promise<never>((_, reject) => {
+      rejectPendingRequest = () => reject(new Error(message))
+    })
   /** Simulates that the app enters the foreground or the background. */
   const setAppVisible = (isVisible: boolean) =>
     page
@@ -277,8 +282,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         build: '113',
         version: packageManifest.versionName,
       }),
-      // Respond after a delay, as a phone does while starting. Without the delay, the protection
-      // against double taps would hide the fault that a link opens twice.
+      // Respond after a delay, as a phone does while starting. Without it, a link that opens twice
+      // would not be noticed: the app would ignore the second time as part of a double tap.
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
     },
     Network: {},
@@ -310,7 +315,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         if (!isConfigured) refuse('Missing appId parameter.')
       },
       async share({ thumbUrl, ...message }) {
-        // The plug-in compresses the picture again.
+        // The plug-in compresses the picture again, so its final size matters.
         const pictureSize = thumbUrl ? (await compressThumbnail(thumbUrl)).length : 0
         if (pictureSize > wechatPictureLimit) refuse('Failed to send request to WeChat.')
         await requestWechat(() => phone.shared.push({ ...message, pictureSize }))
@@ -361,8 +366,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   const respond = (result: object) =>
     page.evaluate(result => (window as any).Capacitor.fromNative(result), result).catch(() => {})
   /**
-   * Whether the deep link has not been delivered yet. The shell delivers the deep link as an event
-   * as soon as the app registers a listener.
+   * Whether the app has not received the deep link yet. The shell sends the link as an event when the
+   * app registers a listener.
    */
   let isLinkPending = !!link
   await page.exposeFunction('toNative', async (call: string) => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { openPhone, tap } from './phone'
 
-/** Opens the short videos, and waits until the first one plays with sound. */
+/** Opens the short videos, and waits until only the first one plays, with sound. */
 async function openVideos() {
   const phone = await openPhone('/addon/sow_community/pages/index')
   await tap(phone, '精选')
@@ -43,15 +43,14 @@ it('plays only the next video after a swipe', async () => {
 it('seeks to the tapped position of the progress bar', async () => {
   const { phone, playingVideos } = await openVideos()
   const progressBar = phone.getByRole('slider')
-  const { width } = (await progressBar.boundingBox())!
-  await progressBar.tap({ position: { x: width * 0.8, y: 12 } })
+  const { width, height } = (await progressBar.boundingBox())!
+  await progressBar.tap({ position: { x: width * 0.8, y: height / 2 } })
   const progress = async () => (await playingVideos())[0]?.progress
   await expect.poll(progress).toBeGreaterThan(0.75)
 })
 
 it('pauses a video on a tap', async () => {
   const { phone, playingVideos } = await openVideos()
-  // Unlike `touchscreen.tap`, this waits until the new page accepts taps.
   await phone.getByRole('button', { name: '暂停' }).first().tap()
   await expect.poll(playingVideos).toEqual([])
 })
