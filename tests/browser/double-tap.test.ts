@@ -25,8 +25,8 @@ interface RepeatedTaps {
   /** Time in milliseconds for which the first tap keeps the page busy, which delays the others. */
   busyTime?: number
   /**
-   * Whether the first tap also follows the test's previous tap after only `interval`. By default, the
-   * app gets enough time to accept taps again.
+   * Whether the first tap also follows the test's previous tap after only `interval`. By default,
+   * the app gets enough time to accept taps again.
    */
   startsEarly?: boolean
 }
@@ -74,7 +74,10 @@ async function tapRepeatedly(
 const doubleTap = (target: Locator, options: Omit<RepeatedTaps, 'count'>) =>
   tapRepeatedly(target, { ...options, count: 2 })
 
-/** Counts the requests other than GET to this path from now on. Returns a function that reads the count. */
+/**
+ * Counts the requests to this path from now on, except for GET requests. Returns a function that
+ * reads the count.
+ */
 function countWrites(phone: Page, path: RegExp) {
   let count = 0
   phone.on('request', request => {
@@ -88,6 +91,7 @@ it.each([
   { interval: 100, motion: 'no-preference' },
   { interval: 450, motion: 'no-preference' },
   { interval: 600, motion: 'no-preference' },
+  // Without animations, the sheet with "确认支付" appears immediately.
   { interval: 300, motion: 'reduce' },
 ] as const)(
   'does not pay an order with the second tap on "提交订单", but with a later tap on "确认支付": $interval ms apart, motion: $motion',
@@ -145,8 +149,8 @@ it('leaves two pages with two quick taps on 返回', async () => {
 })
 
 /**
- * Longer than the animation of a swipe or a sheet, but shorter than the 650 ms for which a second tap
- * at the same spot is ignored.
+ * Longer than the animation of a swipe or a sheet, but shorter than the 650 ms for which a second
+ * tap at the same spot is ignored.
  */
 const quickTapDelay = 400
 
@@ -174,8 +178,8 @@ it('accepts a quick tap on the page after a sheet was closed', async () => {
   await tap(phone, '立即购买')
   const timeUntilSheetAcceptsTaps = 700
   await phone.waitForTimeout(timeUntilSheetAcceptsTaps)
-  const aboveSheet = { x: 180, y: 60 }
-  await finger.tapAt(aboveSheet)
+  const closeSheet = () => finger.tapAt({ x: 180, y: 60 })
+  await closeSheet()
   await phone.waitForTimeout(quickTapDelay)
   await finger.tapAt(cartButton)
   await phone.locator('.van-popup').getByText('加入购物车').waitFor()
@@ -325,8 +329,8 @@ const waitForElementAtFinger = (phone: Page, selector: string) =>
     )
     .toBe(true)
 /**
- * Stops the page's timers, so that taps stay blocked after a page or a sheet has appeared. On a slow
- * machine, the block would otherwise end before the swipe, which must work in spite of it.
+ * Stops the page's timers, so that taps stay blocked after a page or a sheet has appeared. On a
+ * slow machine, the block would otherwise end before the swipe, which must work in spite of it.
  */
 const stopTimers = (phone: Page) =>
   phone.evaluate(() => {

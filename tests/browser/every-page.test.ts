@@ -12,7 +12,7 @@ import { appUrl, closeStartPopup, keepPhones, openPhone, openSignedIn } from './
 const goodsToOrder = { orderCreateData: { sku_data: [{ id: 2, sku_id: 1010, num: 1 }] } }
 // The address book stores addresses as JSON text.
 const [sender, receiver] = addresses.list.map(address => JSON.stringify(address))
-/** Data that a page expects in the storage, where the page before it has stored the data. By path. */
+/** Stored data that pages expect from the page before them, by the path of the page. */
 const getHandOffs = (): Record<string, Record<string, unknown>> => ({
   '/addon/shop/pages/order/payment': goodsToOrder,
   '/addon/shop/pages/point/payment': goodsToOrder,
@@ -74,8 +74,8 @@ function recordReply(response: Response) {
 }
 
 /**
- * Stored data of a signed-in member who has closed the announcement. Otherwise, its popup would hide
- * the home tab from screen readers.
+ * Stored data of a signed-in member who has closed the announcement. Otherwise, its popup would
+ * hide the home tab from screen readers.
  */
 let signedIn: Record<string, string>
 beforeAll(async () => {
@@ -160,7 +160,7 @@ function watchRequests(phone: Page) {
   return { waitForResponses, stop: () => phone.off('request', onRequest) }
 }
 
-/** Returns the lines that a screen reader would read, except for texts that change automatically. */
+/** Returns the lines that a screen reader would read, without texts that change automatically. */
 async function readLines(phone: Page) {
   const lines = (await phone.locator('body').ariaSnapshot()).split('\n')
   const isMessage = (line: string) => /^ *- alert/.test(line)
@@ -231,7 +231,7 @@ it.concurrent.for(pageUrls)(
   },
 )
 
-it('gets replies from the sandbox that follow the contract', async () => {
+it('gets only replies from the sandbox that match the contract', async () => {
   // The tests above have recorded the replies while they opened every page.
   const findDifferences = createReplyCheck(await contract)
   // A reply is undefined if the page was left, because Chromium then discards the response body.
@@ -263,7 +263,7 @@ function canBeEqual(route: string, other: string): boolean {
 }
 it('has the same endpoints in the sandbox and in the contract', async () => {
   const inContract = routesOf(await contract)
-  // Excludes middleware (`/api/*`) and the sandbox's own pages.
+  // Excludes the middleware (`/api/*`) and the sandbox's own pages.
   const isEndpoint = /^[A-Z]+ \/(api|v1)\/(?!\*|sandbox)/
   const inSandbox = sandbox.routes
     .map(({ method, path }) => `${method} ${path}`)

@@ -11,9 +11,11 @@ import {
   waitUntilTappable,
 } from './phone'
 
+const laptopScreen = { width: 1280, height: 720 }
+const almostHalfScreen = 300
 async function openLaptop(path: string) {
   const browser = (await newPhone()).context().browser()!
-  const laptop = await browser.newPage({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' })
+  const laptop = await browser.newPage({ viewport: laptopScreen, locale: 'zh-CN' })
   await laptop.goto(appUrl + path)
   return laptop
 }
@@ -122,8 +124,7 @@ it('opens only one preview if the picture is clicked again while the preview is 
   previewCode.release()
   await preview.waitFor()
 
-  // A second preview would also need a step back. The first step closes the preview, the next one the
-  // page.
+  // One step back closes the preview, and the next one the page. There is no second preview.
   await laptop.goBack()
   await preview.waitFor({ state: 'hidden' })
   await laptop.goBack()
@@ -166,7 +167,7 @@ it.each([
     scroller: '.overscroll-contain',
   },
 ])(
-  'scrolls a page that was just opened by key, and by mouse wheel beside the app: $page',
+  'scrolls by key, and by mouse wheel beside the app, without a first click on the page: $page',
   async ({ path, scroller }) => {
     const laptop = await openLaptop(path)
     await laptop.locator('h1:focus').waitFor()
@@ -176,7 +177,7 @@ it.each([
       await laptop.keyboard.press('PageDown')
       return scrollTop()
     }
-    await expect.poll(scrollDownByKey).toBeGreaterThan(300)
+    await expect.poll(scrollDownByKey).toBeGreaterThan(almostHalfScreen)
 
     async function scrollUpByWheel() {
       await laptop.mouse.wheel(0, -500)
@@ -206,7 +207,7 @@ it('scrolls the page by key after a popup was closed, even if a tab of the tab b
     await laptop.keyboard.press('PageDown')
     return laptop.locator('.page-scroller').evaluate(page => page.scrollTop)
   }
-  await expect.poll(scrollDownByKey).toBeGreaterThan(300)
+  await expect.poll(scrollDownByKey).toBeGreaterThan(almostHalfScreen)
 })
 
 it('moves by only one short video per notch of the mouse wheel, also beside the app', async () => {
@@ -251,13 +252,15 @@ it('scrolls a dialog to its button if the dialog is higher than the screen', asy
   await phone.getByRole('button', { name: '说明' }).tap()
   const button = phone.getByRole('button', { name: '知道了' })
   await waitUntilTappable(button)
+
+  // After the phone was turned, the button is below the screen.
   await phone.setViewportSize(heldSideways)
   const bottomOfButton = () => button.evaluate(element => element.getBoundingClientRect().bottom)
   expect(await bottomOfButton()).toBeGreaterThan(heldSideways.height)
 
   const finger = await createFinger(phone)
   async function swipeUp() {
-    await finger.swipe([300, 250, 150, 50].map(y => ({ x: 406, y })))
+    await finger.swipe([300, 250, 150, 50].map(y => ({ x: heldSideways.width / 2, y })))
     return bottomOfButton()
   }
   await expect.poll(swipeUp).toBeLessThan(heldSideways.height)

@@ -93,7 +93,7 @@ it('completes a purchase by keyboard', async () => {
   const password = phone.getByPlaceholder('请输入支付密码')
   await waitForFocus(password)
 
-  // Escape only closes the password dialog.
+  // Escape closes only the password dialog, so the member can open it again.
   await phone.keyboard.press('Escape')
   await waitForFocus(phone.getByRole('button', { name: '确认支付' }))
   await phone.keyboard.press('Enter')
@@ -113,7 +113,7 @@ it('reaches with Tab only the options of a sheet, and the controls that it does 
   expect(await controlsReachedByTab(phone)).toEqual([...sheetOptions, ...controlsAboveSheet])
 })
 
-/** Waits until the code that moves the focus has loaded. The code sets this class when it starts. */
+/** Waits until the code that moves the focus has loaded, which sets the class `by-touch`. */
 const waitForFocusCode = (phone: Page) =>
   phone.waitForFunction(() => document.documentElement.matches('.by-touch'))
 /** Opens the search of the community with a tap on its button. */

@@ -119,6 +119,7 @@ it('keeps the proportions of pictures whose size was written for a wide screen',
     .evaluateAll((pictures: HTMLImageElement[]) =>
       pictures.map(({ width, height }) => ({ ratio: width / height, width, height })),
     )
+  // `createPicture` returns pictures that are twice as wide as high.
   const ratio = expect.closeTo(2, 1)
   expect(sizes).toMatchObject([{ ratio }, { ratio }, { ratio, height: 40 }, { ratio }])
   // The long text beside the last picture does not squeeze it.
@@ -227,8 +228,8 @@ it("does not let another site's page replace the app", async () => {
 const currentOrder = orderNumber(6001)
 const otherOrder = orderNumber(6002)
 /**
- * Opens a partner's page with a text field. The first character in this field makes the page request
- * the payment of `currentOrder`, and then run the script `attack`.
+ * Opens a partner's page with a text field. At the first typed character, the page requests the
+ * payment of `currentOrder`, and runs the script `attack`.
  */
 async function openPartnerPage(attack: string) {
   const phone = await openSignedIn('/app/pages/index/develop')
@@ -264,9 +265,11 @@ it.each([
 
     // The partner's page is covered, and gets no further characters.
     await phone.keyboard.type('b')
+
     await tap(phone, '余额支付')
     await tap(phone, '确认支付')
     const password = phone.getByPlaceholder('请输入支付密码')
+    // Type slowly, so that the attack runs several times in between.
     await password.pressSequentially('123456', { delay: 200 })
     expect(await password.inputValue()).toBe('123456')
     expect(pathOf(phone)).toContain(`orderNo=${currentOrder}`)

@@ -19,8 +19,8 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   const storedFile = await phone.request.get(`${new URL(appUrl).origin}/${data.url}`)
   const sound = await storedFile.body()
 
-  // Header of the first MP3 frame. The third byte contains the bit rate and the sampling rate, and two
-  // bits that do not matter.
+  // Header of the first MP3 frame. The third byte contains the bit rate and the sampling rate; its
+  // last two bits do not matter.
   const header = [sound[0], sound[1], sound[2] & 0b11111100]
   expect(header).toEqual([0xff, 0xfb, 0x90])
   const bytesPerSecond = 128000 / 8

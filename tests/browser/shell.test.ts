@@ -96,10 +96,10 @@ it('shares a page through WeChat, with a picture that is small enough for WeChat
 })
 
 it.each([
-  { payment: 'on Android', platform: 'android', responds: true },
-  { payment: "on an iPhone, without WeChat's response", platform: 'ios', responds: false },
+  { payment: 'Android', platform: 'android', responds: true },
+  { payment: "iPhone, without WeChat's response", platform: 'ios', responds: false },
 ] as const)(
-  'pays through WeChat after the member has first cancelled, and then returned without a response: $payment',
+  'pays through WeChat, also after a cancellation and a return without a response from WeChat: $payment',
   async ({ platform, responds }) => {
     const unpaidOrder = '/addon/shop/pages/order/detail?order_id=5021'
     const phone = await openShell(platform, { path: unpaidOrder })

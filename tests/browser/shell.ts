@@ -1,6 +1,5 @@
-// Runs the phone build of the app in a browser, with the real bridge script of the native shell. The
-// native side of the bridge is simulated: it responds like the source code of the shell and its
-// plug-ins.
+// Runs the phone build of the app in a browser, with the real bridge script of the native shell.
+// The native side of the bridge is simulated, and responds as the shell and its plug-ins do.
 import { getRequestListener } from '@hono/node-server'
 import { Hono } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
@@ -25,7 +24,7 @@ const root = 'dist/test-phone'
 
 // ---- server ----
 
-// The same server has two host names: `localhost` for the API and `127.0.0.1` for the app's files. The
+// One server with two host names: `localhost` for the API, `127.0.0.1` for the app's files. The
 // browser therefore blocks API requests of the page, unless they are sent through the shell.
 const shell = new Hono()
 // Forward the requests that the bridge script has redirected to the shell.
@@ -231,8 +230,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   let isConfigured = false
   let rejectPendingRequest = () => {}
   /**
-   * Simulates a visit to WeChat, where the member agrees or cancels. Calls `onAgree` before the app is
-   * visible again.
+   * Simulates a visit to WeChat, where the member agrees or cancels. Calls `onAgree` before the app
+   * is visible again.
    */
   async function requestWechat(onAgree: () => unknown) {
     if (!isConfigured)
@@ -366,8 +365,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   const respond = (result: object) =>
     page.evaluate(result => (window as any).Capacitor.fromNative(result), result).catch(() => {})
   /**
-   * Whether the app has not received the deep link yet. The shell sends the link as an event when the
-   * app registers a listener.
+   * Whether the app has not received the deep link yet. The shell sends the link as an event when
+   * the app registers a listener.
    */
   let isLinkPending = !!link
   await page.exposeFunction('toNative', async (call: string) => {
