@@ -11,12 +11,6 @@ import DateField from './date-field.vue'
 import PictureField from './picture-field.vue'
 import TimeField from './time-field.vue'
 
-// Popups add an entry to the browser history, which does not exist in these tests.
-vi.mock('@/platform/pages', async original => ({
-  ...(await original<object>()),
-  interceptBack: () => () => {},
-}))
-
 /**
  * Renders a form with one field for each props object. Returns the values of the fields, and what
  * `useUploads` returns.
