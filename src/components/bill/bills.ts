@@ -17,7 +17,7 @@ export const billKinds: Record<
   WATER: { name: '水费', picture: 'sf', supply: '水' },
   GAS: { name: '燃气费', picture: 'rqf', supply: '燃气' },
 }
-/** Returns the kind of bill for a type. Unknown types count as gas. */
+/** Returns the kind of bill for a type. For an unknown type, returns the gas bill. */
 export const billKindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
 
 /** Finds the picture by the type's name. Undefined for unknown types. */
@@ -55,7 +55,7 @@ async function bindOrFindExisting(form: AccountForm) {
     if (!isRefusal(failure)) throw failure
     const binding = await findBinding(form).catch(() => undefined)
     if (!binding) throw failure
-    // Hide the refusal that the API client has shown.
+    // The account is already bound, so hide the toast with the server's refusal.
     hideToast()
     return binding
   }
@@ -89,7 +89,7 @@ export async function openBill(
   await openPage({ url: paymentPage })
 }
 
-/** Returns the balance of the first bill, or its amount if there is no balance. */
+/** Returns the amount to pay: the balance of the first bill, or its amount if it has no balance. */
 export function amountDue({ instBills }: Partial<BillArrears>) {
   const { amount, balance } = instBills?.[0] ?? {}
   return fromFen(toFen(balance) || toFen(amount))
