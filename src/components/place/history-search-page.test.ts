@@ -40,7 +40,7 @@ it.each([
     history: ['相声', '音乐', '话剧'],
   },
   {
-    rule: 'an empty term counts with `allowEmpty`',
+    rule: 'an empty term is accepted with `allowEmpty`',
     props: { allowEmpty: true },
     typedTerms: [''],
     searchedTerms: [''],
