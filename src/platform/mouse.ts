@@ -1,20 +1,23 @@
 import { findCentralScroller } from './keyboard'
 
+// Swipeable components only listen to touch events, so a mouse press is translated into a touch.
+
 interface MousePress {
   target: Element
   x: number
   y: number
+  isDrag: boolean
   /** The horizontally scrolling row that was pressed, and its scroll position. */
   row: Element | null
   rowScrollLeft: number
 }
-// Swipeable components only listen to touch events, so a mouse press is translated into a touch.
+/** The current press of the main mouse button. */
 let press: MousePress | undefined
 /**
- * Whether the mouse press still counts as a click. Like a touch, it no longer does after a drag, or
- * if a touch handler has called `preventDefault`.
+ * Whether to stop the click that follows the last press. Like a touch, a press causes no click
+ * after a drag, or if a touch handler has called `preventDefault`.
  */
-let isClick = true
+let isClickPrevented = false
 let isSelectingText = false
 
 /**
@@ -29,13 +32,13 @@ function dispatchTouch(target: Element, type: string, event: PointerEvent): bool
 
 function onPointerDown(event: PointerEvent) {
   const { target, clientX: x, clientY: y } = event
-  isClick = true
+  isClickPrevented = false
   isSelectingText = false
   press = undefined
   const isMainMouseButton = event.pointerType === 'mouse' && event.button === 0
   if (!isMainMouseButton || !(target instanceof Element)) return
   const row = target.closest('.overflow-x-auto')
-  press = { target, x, y, row, rowScrollLeft: row?.scrollLeft ?? 0 }
+  press = { target, x, y, isDrag: false, row, rowScrollLeft: row?.scrollLeft ?? 0 }
   // A field's clear icon cancels the touch, so that the cursor stays in the field: cancel the mouse
   // press, too.
   const isAccepted = dispatchTouch(target, 'touchstart', event)
@@ -48,27 +51,27 @@ function onPointerMove(event: PointerEvent) {
   const { target, x, y, row, rowScrollLeft } = press
   // Only a movement of 10 px is a drag, because a hand trembles while it clicks. Do not check
   // whether a handler has prevented the move, because an open sheet prevents every move.
-  if (Math.hypot(event.clientX - x, event.clientY - y) >= 10) isClick = false
-  if (isClick || isSelectingText) return
+  if (Math.hypot(event.clientX - x, event.clientY - y) >= 10) press.isDrag = true
+  if (!press.isDrag || isSelectingText) return
   const isAccepted = dispatchTouch(target, 'touchmove', event)
   if (isAccepted && row) row.scrollLeft = rowScrollLeft + x - event.clientX
 }
 
 function onPointerEnd(event: PointerEvent) {
   if (!press) return
-  const isDrag = !isClick
+  const { target, isDrag } = press
   const touchType = event.type === 'pointerup' ? 'touchend' : 'touchcancel'
-  const isAccepted = dispatchTouch(press.target, touchType, event)
-  isClick = isAccepted && !isDrag
+  const isAccepted = dispatchTouch(target, touchType, event)
+  isClickPrevented = isDrag || !isAccepted
   press = undefined
   // Browsers send `pointercancel` when a finger swipes. Do the same for a drag, so that the next
   // click does not count as a double tap.
   if (isDrag) dispatchEvent(new Event('pointercancel'))
 }
 
-/** Stops the click that browsers send after a drag. Clicks by keyboard have a `detail` of 0. */
-function stopClickAfterDrag(event: MouseEvent) {
-  if (isClick || event.detail === 0) return
+function stopPreventedClick(event: MouseEvent) {
+  const isByKeyboard = event.detail === 0
+  if (!isClickPrevented || isByKeyboard) return
   event.stopPropagation()
   event.preventDefault()
 }
@@ -89,5 +92,5 @@ addEventListener('pointerup', onPointerEnd, true)
 addEventListener('pointercancel', onPointerEnd, true)
 addEventListener('selectstart', () => (isSelectingText = true), true)
 addEventListener('dragstart', event => event.preventDefault(), true)
-addEventListener('click', stopClickAfterDrag, true)
+addEventListener('click', stopPreventedClick, true)
 addEventListener('wheel', onWheel, { passive: true })
