@@ -26,19 +26,19 @@ export function usePage(): Page {
  * in the page's link has been checked. Rejects if this check fails.
  */
 export function whenPageReady<Arguments extends unknown[], Reply>(
-  load: (...given: Arguments) => Promise<Reply>,
+  load: (...args: Arguments) => Promise<Reply>,
 ): typeof load {
   const page = usePage()
-  async function loadWhenReady(...given: Arguments) {
+  async function loadWhenReady(...args: Arguments) {
     // Wait for the rest of the setup: a later line of the page, or one of its components, may set
     // `page.checkLinkToken` to check the token.
     await Promise.resolve()
     await page.checkLinkToken?.()
-    return load(...given)
+    return load(...args)
   }
-  return (...given) => {
+  return (...args) => {
     const mustWait = page.checkLinkToken || page.query.token
-    return mustWait ? loadWhenReady(...given) : load(...given)
+    return mustWait ? loadWhenReady(...args) : load(...args)
   }
 }
 
