@@ -65,14 +65,15 @@ it('restores a value of a browser tab after a reload, even if the shared storage
 
 type StorageModule = typeof import('./storage')
 const endTab = () => sessionStorage.clear()
-/** Values that a tab finds for a key of its own and for one that belongs to the member. */
+// `movieInfo` belongs to a browser tab. `live_data` also belongs to the member, and is deleted when
+// somebody else signs in.
 const ownValues = { movieInfo: 'own', live_data: 'own' }
 const valuesOfOtherTab = { movieInfo: 'other', live_data: 'other' }
 const noValues = { movieInfo: '', live_data: '' }
 interface TabCase {
   found: string
   tab: string
-  /** What happens to the tab between storing its values and reading them. */
+  /** Simulates what happens to the tab after it has stored its values. */
   change(storage: StorageModule): unknown
   values: object
 }
@@ -139,7 +140,7 @@ it.each<TabCase>([
   storage.setStorage('live_data', 'own' as never)
   await change(storage)
 
-  // Another tab stores its values at the same time.
+  // Another tab has also stored values.
   for (const key of Object.keys(values)) localStorage[`app:${key}`] = '"other"'
   const { getStorage } = await loadTab()
   expect({ movieInfo: getStorage('movieInfo'), live_data: getStorage('live_data') }).toEqual(values)

@@ -1,5 +1,5 @@
 import { keysToRemove, tabKeys, type StoredValues, type StorageKey } from '@/config/storage-keys'
-// Replaces a missing storage before `syncTabOwner` below reads it.
+// This import replaces a missing storage before `syncTabOwner` below reads it.
 import './missingStorage'
 import { isPhone } from './system'
 
@@ -22,24 +22,32 @@ const valuesInMemory = new Map<string, string>()
  */
 const isPerTab = (key: StorageKey) => !isPhone && tabKeys.includes(key)
 
+/** Deletes the former member's values from this tab. */
+function removeMemberValues() {
+  for (const key of keysToRemove.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
+}
+/** Restores this tab's values from the copies that all tabs share. */
+function restoreTabValues() {
+  for (const key of tabKeys.map(rewriteStorageKey))
+    if (localStorage[key]) sessionStorage[key] = localStorage[key]
+}
 /**
- * Deletes this tab's own values if another tab has signed the member out, or somebody else in.
- * `tabOwner` is the end of the token that the values belong to. It is missing after the phone has
- * ended the tab. The restored tab then gets the copies that all tabs share.
+ * Makes the values of this browser tab match the current session, which may have changed in another
+ * tab. `tabOwner` identifies the session to which the values belong, by the end of its token.
  */
 export function syncTabOwner() {
   const formerOwner = sessionStorage.tabOwner
   const owner = `${localStorage['app:wapToken']}`.slice(-9)
   if (isPhone || formerOwner === owner) return
   sessionStorage.tabOwner = owner
-  // A tab that the phone has ended still has its history. A new tab starts without values.
-  const isRestoredTab = !formerOwner && !!history.state
   if (formerOwner) {
-    for (const key of keysToRemove.unknown) sessionStorage.removeItem(rewriteStorageKey(key))
-  } else if (isRestoredTab) {
-    for (const key of tabKeys.map(rewriteStorageKey))
-      if (localStorage[key]) sessionStorage[key] = localStorage[key]
+    removeMemberValues()
+    return
   }
+  // The owner is missing in a new tab, and in a tab that the phone has ended and restored. Only the
+  // restored one has a history, and gets its values back.
+  const isRestoredTab = !!history.state
+  if (isRestoredTab) restoreTabValues()
 }
 syncTabOwner()
 
