@@ -117,11 +117,12 @@ it("derives the offset of the server's clock from responses, ignoring difference
     return serverClockOffset.value / 1000
   }
 
-  // Up to 3 seconds are ignored, and the time that the request has taken.
+  // Differences of up to 3 seconds plus the latency are ignored.
   expect(await offsetAfterResponse({ serverTime: '08:00:02' })).toBe(0)
   expect(await offsetAfterResponse({ serverTime: '08:00:00', latency: 9 })).toBe(0)
 
-  // The phone is ten minutes slow. The response was sent before the phone received it.
+  // The phone's clock is ten minutes slow. The offset is measured when the response arrives, after
+  // the latency.
   expect(await offsetAfterResponse({ serverTime: '08:10:00', latency: 5 })).toBe(600 - 5)
   expect(await offsetAfterResponse({ serverTime: '08:10:02', latency: 1 })).toBe(602 - 1)
 
@@ -130,14 +131,14 @@ it("derives the offset of the server's clock from responses, ignoring difference
 })
 
 /**
- * Imports `send` as on a phone. There, files can be uploaded by the web view, which needs the
- * server's permission, or by the shell.
+ * Imports `send` for a phone, where the web view uploads files if the server allows its origin.
+ * Otherwise the phone's shell uploads them.
  */
 async function importFromPhone({ isOriginAllowed = false, isOffline = false }) {
   vi.resetModules()
   vi.doMock('./system', () => ({ isPhone: true }))
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(!isOffline)
-  // Without the prefix, `fetch` and `XMLHttpRequest` are those of the shell.
+  // The shell replaces `fetch`, and keeps the web view's own function under this name.
   vi.stubGlobal('CapacitorWebFetch', async () => {
     if (!isOriginAllowed) throw new TypeError('blocked by CORS')
     return new Response()

@@ -19,7 +19,9 @@ const { CapacitorWebFetch: webViewFetch, CapacitorWebXMLHttpRequest: webViewRequ
 const testUrl = `${buildSettings.APP_BASE_URL}/qelt_ai/chat_groups?page=1&limit=1`
 let isAdmitted = false
 
-/** Returns whether the server admits requests from the web view, whose origin is not the site's. */
+/**
+ * Returns whether the server accepts requests from the web view, which come from another origin.
+ */
 async function testAdmission(fetchTest: typeof fetch, header: Record<string, string>) {
   try {
     await fetchTest(testUrl, {
