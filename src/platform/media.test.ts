@@ -78,6 +78,7 @@ it.each([
 ])(
   'explains in an older web view that the camera has not opened, unless the app has lost the focus: $event',
   async ({ event, toast }) => {
+    // Older web views lack this property, by which `media` recognises them.
     Reflect.deleteProperty(URLSearchParams.prototype, 'size')
     vi.resetModules()
     const media = await import('./media')
