@@ -33,21 +33,24 @@ it('does not read the position of the web view if the member has denied the perm
   await expect(getLocation()).rejects.toThrow('denied')
 })
 
-it('shares the request of a retry, even if the phone answers the lost one', async () => {
+it('sends only one new request after a timeout, even if the phone then responds to the first one', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  let refuseLostRequest = () => {}
-  const lostRequest = new Promise((_, reject) => {
-    refuseLostRequest = () => reject(new Error('denied'))
+  let refuseFirstRequest = () => {}
+  const firstRequest = new Promise((_, reject) => {
+    refuseFirstRequest = () => reject(new Error('denied'))
   })
+  const pendingRequest = new Promise(() => {})
   const getPosition = plugin.getCurrentPosition.mockReset()
-  getPosition.mockReturnValueOnce(lostRequest).mockReturnValue(new Promise(() => {}))
+  getPosition.mockReturnValueOnce(firstRequest).mockReturnValue(pendingRequest)
+  const timeout = 30_000
   getLocation().catch(() => {})
-  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.advanceTimersByTimeAsync(timeout)
 
   getLocation()
-  refuseLostRequest()
+  refuseFirstRequest()
   await vi.advanceTimersByTimeAsync(0)
+  // This call shares the second request, which is still pending.
   getLocation()
   await vi.advanceTimersByTimeAsync(0)
   expect(getPosition).toHaveBeenCalledTimes(2)

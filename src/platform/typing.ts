@@ -19,7 +19,7 @@ function normalizeNumber(text: string): string {
  * normalised, because a password may contain spaces.
  */
 const passwordFields = '[type=password], [autocomplete=new-password]'
-/** Normalises a text if it is a number that belongs into this field. */
+/** Normalises a text if it is a number, and if the field is meant for such numbers. */
 function normalizeFor(field: Element, text: string): string {
   const number = normalizeNumber(text)
   // Any text field may take a mobile number, for example as an account name. Other numbers are only
