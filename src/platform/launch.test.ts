@@ -8,7 +8,7 @@ function simulatePhone({ isAndroid = false }) {
   // Phones also send the launch link as an event, to the first listener.
   const pendingEvents = [{ url: launchLink }]
   const phone = {
-    /** The launch link, as the phone reports it on request. */
+    /** The link that the phone currently reports as the launch link. */
     reportedLink: launchLink,
     openLink(_event: { url: string }) {},
   }

@@ -19,7 +19,8 @@ export async function onLaunchLink(handler: (link: string) => void) {
   const openedLinks = new Set<string>()
   await App.addListener('appUrlOpen', ({ url }) => {
     openedLinks.add(url)
-    // After a reload iOS reports the latest link as the launch link, Android still the first.
+    // After a reload, iOS reports the latest link as the launch link. Android still reports the
+    // first.
     if (!isAndroid) sessionStorage.setItem(launchKey, url)
     handler(url)
   })

@@ -4,7 +4,7 @@ import { h, nextTick } from 'vue'
 import { runOnPage } from '../../tests/hook'
 import Swipe from './swipe'
 
-it('slides back to the first picture to the end, although the transition of the dots ends earlier', async () => {
+it('does not interrupt the slide to the first picture when the transition of the dots ends', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const renderPictures = () => [h(SwipeItem), h(SwipeItem)]
@@ -20,7 +20,8 @@ it('slides back to the first picture to the end, although the transition of the 
   const isSliding = () => track.style.transitionDuration !== '0ms'
   const timeForWholeRound = 2100
   await vi.advanceTimersByTimeAsync(timeForWholeRound)
-  await endTransition(document.querySelector('.van-swipe__indicator')!)
+  const dot = document.querySelector('.van-swipe__indicator')!
+  await endTransition(dot)
   expect(isSliding()).toBe(true)
   await endTransition(track)
   expect(isSliding()).toBe(false)

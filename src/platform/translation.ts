@@ -47,14 +47,18 @@ function findNewTranslation({ addedNodes, previousSibling, nextSibling }: Mutati
 function handleChange(change: MutationRecord) {
   const outdated = change.type === 'characterData' && translations.get(change.target)
   if (outdated) removeTranslation(outdated)
-  for (const node of change.removedNodes) {
-    const translation = translations.get(node)
-    if (translation) restoreText(translation)
-    else if (node instanceof Text && !node.isConnected) {
-      const font = findNewTranslation(change)
-      if (font) reinsertText(node, font)
-    }
+  for (const node of change.removedNodes) handleRemovedNode(node, change)
+}
+
+function handleRemovedNode(node: Node, change: MutationRecord) {
+  const translation = translations.get(node)
+  if (translation) {
+    restoreText(translation)
+    return
   }
+  const isRemovedText = node instanceof Text && !node.isConnected
+  const font = isRemovedText && findNewTranslation(change)
+  if (font) reinsertText(node, font)
 }
 
 const observer = new MutationObserver(changes => {

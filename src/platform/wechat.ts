@@ -98,6 +98,7 @@ async function createThumbnail(url: string): Promise<string | undefined> {
     await picture.decode()
     return compressPicture(picture)
   } catch {
+    return undefined
   } finally {
     URL.revokeObjectURL(picture.src)
   }
@@ -130,24 +131,25 @@ export const wechatAuthorize = () =>
   })
 
 export const wechatShare = ({ scene, title, summary, imageUrl, href, miniProgram }: WechatShare) =>
-  callWechat(async wechat =>
-    wechat.share({
+  callWechat(async wechat => {
+    const target = miniProgram
+      ? {
+          type: 'miniprogram' as const,
+          miniProgramUsername: miniProgram.id,
+          miniProgramPath: miniProgram.path,
+          miniProgramWebPageUrl: href,
+        }
+      : { type: 'link' as const, link: href }
+    return wechat.share({
       scene: scene === 'chat' ? 0 : 1,
       // WeChat refuses titles over 512 bytes and descriptions over 1024 bytes. A Chinese character
       // takes 3 bytes.
       title: truncateText(title, 170),
       description: truncateText(summary, 340),
       thumbUrl: await createThumbnail(imageUrl),
-      ...(miniProgram
-        ? {
-            type: 'miniprogram',
-            miniProgramUsername: miniProgram.id,
-            miniProgramPath: miniProgram.path,
-            miniProgramWebPageUrl: href,
-          }
-        : { type: 'link', link: href }),
-    }),
-  )
+      ...target,
+    })
+  })
 
 /** Starts a payment with the parameters that the API server has signed. */
 export const wechatPay = (signed: Record<string, unknown>) =>
