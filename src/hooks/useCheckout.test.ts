@@ -79,7 +79,7 @@ it('keeps the key of an order that got no response, so that the server does not 
   await flushPromises()
   expect(calculate).toHaveBeenCalledTimes(2)
 
-  // A refusal of the second attempt does not replace the key either.
+  // The second attempt is refused. The third one must still send the same `order_key`.
   create.mockRejectedValueOnce(refusal)
   await checkout.submit()
   await flushPromises()

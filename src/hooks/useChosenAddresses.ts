@@ -17,8 +17,8 @@ const displayedData = (address?: MemberAddress) =>
  * the form has two addresses, the second one is the recipient's.
  *
  * Each time the page shows, also updates or removes addresses that have been edited or deleted in
- * the address book, because orders refer to addresses by id. Returns a function that waits for this
- * update.
+ * the address book. Orders only contain the ID of an address, so the form must show the address
+ * that is currently stored under this ID. Returns a function that waits for this update.
  */
 export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[]) {
   const loadAddresses = whenPageReady(getAddressList)
@@ -26,8 +26,8 @@ export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[
   let pendingUpdate: Promise<void> | undefined
 
   /**
-   * Replaces an address only if the displayed data have changed. Order forms pass the whole record
-   * to `useOrderForm`, which treats any difference as another order.
+   * Replaces an address only if its displayed data have changed. Order forms pass the whole record
+   * to `useOrderForm`, which would treat a change in any other field as a new order.
    */
   function replaceIfChanged(address: (typeof addresses)[number], newAddress?: MemberAddress) {
     const hasChanged = displayedData(newAddress) !== displayedData(address.value)

@@ -181,7 +181,8 @@ export function useDiyForm({ needLogin = false } = {}) {
 
   const submission = useSubmit(async () => {
     const isValid = await form.validate()
-    // The member may have left the page while the code of its blocks was loading.
+    // `validate` waits until the code of the form's blocks has loaded. The member may have left the
+    // page in the meantime.
     const isStillHere = topPage() === page
     if (!isValid || !isStillHere) return
     // The sign-in opens on top of this page, which keeps its entries for when the member returns.

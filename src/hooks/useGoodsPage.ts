@@ -33,8 +33,8 @@ interface GoodsPage<Detail> {
 }
 
 /**
- * Loads the goods that the page's query names, together with their page layout. If the query has an
- * `id`, previews the layout with this id instead.
+ * Loads the goods that are specified in the page's query, together with their page layout. If the
+ * query contains an `id`, shows a preview of the layout with this ID instead.
  */
 export function useGoodsPage<Detail extends GoodsRequests>(
   goods: GoodsStore<Detail>,
@@ -100,8 +100,9 @@ export function useGoodsPage<Detail extends GoodsRequests>(
 type EmitVisibility = (event: 'update:componentIsShow', isShown: boolean) => void
 
 /**
- * Creates the composable for the blocks on an area's goods page. A block is visible when the goods
- * have loaded and `hasContent` is true for them. A preview shows the `sample` goods.
+ * Creates the composable that the blocks on goods pages call. Each kind of goods, such as flash
+ * sales, has its own. A block is hidden until the goods have loaded, and also if its `hasContent`
+ * returns false for them. In a preview of the page layout, the blocks show the `sample` goods.
  */
 export const defineGoodsBlock =
   <Detail extends GoodsRequests>(useStore: () => GoodsStore<Detail>, sample: NoInfer<Detail>) =>

@@ -6,8 +6,9 @@ interface JobOptions<Job> {
   isRunning(job: Job): boolean
   onEnd?(job: Job): unknown
   /**
-   * Called if the server refuses a status request. Polling then ends. It continues if this callback
-   * is missing, and after a request that got no response.
+   * Called if the server refuses a status request, which then ends the polling. Without this
+   * callback, polling continues after a refusal. It always continues after a request that got no
+   * response.
    */
   onRefused?(failure: unknown): unknown
 }

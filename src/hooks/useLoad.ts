@@ -24,9 +24,10 @@ export interface Load<Data> extends Loaded {
 
 interface LoadOptions<Data> {
   /**
-   * Whether to reload each time the page shows or is pulled down, after a `useSubmit` on it was
-   * refused or got no response, and at midnight in China. The page then shows changes that were
-   * made elsewhere.
+   * Whether to reload automatically, so that the page shows changes that were made elsewhere:
+   * - each time the page shows or is pulled down
+   * - after a `useSubmit` on the page was refused or got no response
+   * - at midnight in China
    *
    * Never use this for the initial data of a form, nor for a `load` that also selects something,
    * counts a visit or opens another page.
@@ -112,8 +113,8 @@ export function useLoad<Data>(
   if (options.reloadOn) watch(options.reloadOn, reload)
 
   /**
-   * Whether the next page event loads the data even if the last load did not fail. This depends on
-   * `immediate` when the page first shows, and afterwards on `onShow`.
+   * Whether to load the data when one of the page events below occurs. The option `immediate`
+   * decides this when the page first shows, and the option `onShow` for all later events.
    */
   let reloadsOnEvents = options.immediate !== false
   onShow(() => {

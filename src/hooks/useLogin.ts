@@ -33,8 +33,8 @@ interface WechatSignIn {
 export async function returnFromSignIn(tab: PagePath = '/addon/shop/pages/member/index') {
   const requiringPage = takeLoginBack()
   removeStorage('autoLoginLock')
-  // Navigation is ignored if the page that requests it was left. The member may have gone back to
-  // an earlier page of the sign-in, so let that page request it.
+  // The app ignores navigation by a page that is no longer on top. If the member has gone back to
+  // an earlier page of the sign-in, navigate on behalf of that page.
   if (isSignInPage(topPage()!)) setRequestingPage(topPage())
   if (requiringPage) {
     const url = pageUrl(requiringPage.url, requiringPage.param)
@@ -80,7 +80,7 @@ function storeWechatAccount(account: WechatReply) {
   }
 }
 
-/** Signs in with WeChat: opens its authorisation, which returns a code for `authLogin`. */
+/** Opens WeChat's authorisation, and signs in with the code that it returns. */
 async function getAuthCode(options: WechatSignIn = {}) {
   try {
     await authLogin({
@@ -114,7 +114,7 @@ export const signInByWechat = () =>
 
 /**
  * Sends the ID of the member's WeChat account to the server. If the member's record already
- * contains an ID, stores that one for payments.
+ * contains an ID, stores the ID from the record as `openid`, which is sent with payments.
  */
 async function updateWechatOpenidForH5(openid: string) {
   if (!openid) return

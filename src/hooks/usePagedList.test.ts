@@ -22,7 +22,6 @@ interface Paging {
 
 const numbers = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => from + index)
-/** Rows whose IDs are the numbers from `from` to `to`. */
 const createRows = (from: number, to: number): Row[] => numbers(from, to).map(id => ({ id }))
 const replyWith = (rows: Row[], total?: number): Reply => ({ data: { data: rows, total } })
 
@@ -340,7 +339,7 @@ it.each([
     count: 245,
     getPageSize: (limit: number) => Math.min(limit, 50),
     getTotal: totalAsText,
-    // After the truncated replies, one request for each of the 24 loaded pages.
+    // Three large requests, whose replies are truncated, then one for each of the 24 loaded pages.
     requests: 3 + 24,
   },
   {

@@ -10,7 +10,7 @@ vi.mock('@/platform/unionpay', () => ({ hasUnionPay: async () => true, payByUnio
 
 const requiresPassword = { pwdpay: 1 }
 const balance = 'balancepay'
-/** Requires a password and a voucher code, and costs more than the order. */
+/** Requires a password and a voucher code. The amount to pay includes a fee for this method. */
 const propMoney = 'propmoneypay'
 const unionPay = 'huijubankpay'
 /** Requires an SMS code. */
@@ -232,7 +232,7 @@ it.each([
     await payment.selectMethod(directPayment)
     expect(payment.money).toBe(orderAmount)
 
-    // Without a response, `confirm` requests the amount again.
+    // If the first request for the amount got no response, `confirm` requests the amount again.
     server.getAmount = secondResponse
     const confirmed = payment.confirm()
     if (answer) (await vi.waitUntil(() => messageState.modal)).answer(answer)

@@ -120,7 +120,8 @@ it('saves the place of the page on top, even if a page below is located later', 
   positionRequests[0].resolve(hangzhou)
   await below.ready()
   expect(getStoredPlace()).toEqual(storedChengdu)
-  // The phone's position is saved separately, even if a page below has requested it.
+  // The phone's position is stored under a key of its own, even if the page that requested it is no
+  // longer on top.
   expect(getStorage('latlng')).toBe('120.13,30.275')
 
   // The page below saves its place when the member returns to it.

@@ -31,7 +31,7 @@ export interface Place extends PlaceDescription {
 interface PlaceOptions {
   /** Name of a picked place, for which the map service is not queried. */
   name?: string
-  /** "longitude,latitude" of a picked place, for which the phone's position is not used. */
+  /** "longitude,latitude" of a picked place. If it is missing, the phone's position is used. */
   location?: string
   /**
    * Whether to save the place, so that other pages can read it with `getStoredPlace`. The page
@@ -58,7 +58,10 @@ export function usePlace({
 }: PlaceOptions = {}): Place {
   const place = reactive({ ...emptyDescription, label: name, lnglat: location })
 
-  /** Place that was saved before. The page uses it as long as it has no city of its own. */
+  /**
+   * Place that was saved before this page opened. The page saves it again as long as the city of
+   * its own place is unknown.
+   */
   const previousPlace = getStoredPlace()
   let ownShow = 0
   function savePlace() {

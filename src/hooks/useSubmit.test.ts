@@ -109,7 +109,6 @@ it.each([
   },
 )
 
-/** Adds a button whose tap calls `submit`. */
 function addButton(submit: () => unknown) {
   const button = document.body.appendChild(document.createElement('button'))
   button.onclick = () => void submit()
@@ -215,7 +214,8 @@ it('tells the member that the request succeeded if a bug occurs after a lost rep
     await run
   }
   await submitAndSee('结果尚未确认')
-  // The second attempt finds the reply. The action then fails, because `data` is null.
+  // The second attempt finds the reply to the first request. Reading `data.id` then fails, because
+  // `data` is null, but the member must still learn that the request succeeded.
   await submitAndSee('提交成功')
 })
 
