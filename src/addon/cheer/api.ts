@@ -43,8 +43,9 @@ export const lacksRealName = (failure: unknown) => codeOf(failure) === 1002
 
 export interface PayCodeStatus {
   /**
-   * State of the member's payment-code account. 1: none; 2, 4: being set up; 3: the app must apply
-   * for the account's quota; 5: ready, but an earlier order is unfinished; 6: ready.
+   * State of the member's payment-code account. 1: none; 2, 4: being set up; 3: without a quota
+   * (spending limit), so the app must apply for one; 5: ready, but an earlier order is unfinished;
+   * 6: ready.
    */
   status: number
   /** Limits of a single payment, in yuan. */

@@ -172,7 +172,8 @@ export interface VideoTaskForm {
 }
 export const addVideoTask = (form: VideoTaskForm) =>
   requestClient.post<{ video_id: number }>('cjszr/add_video_task', {
-    // Fixed values: the app offers no choice for these four fields.
+    // Always send these values. `form` does not contain the four fields, because the app offers no
+    // choice for them.
     model_type: 2,
     voice_model_type: 2,
     text: '',

@@ -10,7 +10,7 @@ export interface TopUpAmount {
 export const getTopUpAmounts = () =>
   partnerClient.get<TopUpAmount[]>('/cps/direct_charge/money_map')
 /**
- * Checks whether the member must confirm a notice before each order. If not, the server refuses the
+ * Succeeds if the member must confirm a notice before ordering. Otherwise, the server refuses the
  * request.
  */
 export const checkFirstOrder = () =>

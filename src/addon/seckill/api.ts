@@ -23,8 +23,9 @@ export interface SeckillConfig {
 }
 export const getSeckillConfig = () => requestClient.get<SeckillConfig>('seckill/config')
 /**
- * Loads the placeholders of the share templates, such as `{ price: '原价' }`. `share_keyword` of the
- * goods contains the text that replaces each of them, such as `{ price: '39.90' }`.
+ * Loads the names of the placeholders in the share templates. The goods' `share_keyword` has the
+ * same keys, and contains the texts that replace the placeholders. Example: with `{ price: '原价' }`
+ * here and `{ price: '39.90' }` there, "{{原价}}" becomes "39.90".
  */
 export const getShareKeywords = () =>
   requestClient.get<Record<string, string>>('seckill/getShareKeyword')
@@ -167,8 +168,8 @@ export interface SeckillOrder {
   pay?: { type_name: string; pay_time: string }
   /**
    * How the member receives the goods. "verify": in a store, by showing a code; "exchange": as
-   * exchange codes; "link" and "page": on a page that the order links to; "default": in none of
-   * these ways.
+   * exchange codes; "link" and "page": on a page that the order links to; "default": without a code
+   * or link, e.g. by parcel.
    */
   delivery_type: string
   delivery_type_config: DeliveryConfig

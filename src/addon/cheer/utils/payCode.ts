@@ -6,7 +6,7 @@ import type { PayCodeStatus } from '../api'
 
 // Values of `PayCodeStatus.status`.
 export const noAccount = 1
-/** The app must apply for the account's quota. */
+/** The account has no quota (spending limit) yet, so the app must apply for one. */
 export const quotaMissing = 3
 /** The account is ready, but has an unfinished order. */
 export const unfinishedOrder = 5

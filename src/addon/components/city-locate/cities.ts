@@ -12,7 +12,7 @@ const isSpecialRegion = (code: string) => code.startsWith('8')
 const isCity = (code: string) =>
   !isUnderProvince(code) && !isSpecialRegion(code) && areaList.city_list[code] !== '县'
 
-/** All cities. Their names have no 市 at the end, like the stored name of the phone's city. */
+/** All cities. Their names omit the final 市, as does the stored name of the phone's city. */
 export const cities = [
   ...namesOf(areaList.city_list, isCity),
   ...namesOf(areaList.county_list, isUnderProvince),

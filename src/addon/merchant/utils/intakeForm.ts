@@ -88,7 +88,8 @@ export function formFromDetail(detail: LocalLifeMerchantDetail) {
   // The options have codes such as "01", but the server may return the number 1.
   for (const field of ['merchantType', 'lawyerSex'] as const)
     if (form[field]) form[field] = String(form[field]).padStart(2, '0')
-  // The server may return the photos as an array, which `String` joins with commas.
+  // The form stores both fields as texts. If the server returns the photos as an array, `String`
+  // joins them with commas.
   for (const field of ['images', 'is_public'] as const) form[field] = String(form[field])
   if (form.lawyerWork) form.lawyerWork = Number(form.lawyerWork)
   return form
@@ -148,7 +149,7 @@ const term = (document: string, start: Field, end: Field): IntakeRow[] => [
     label: `${document}是否为长期`,
     field: end,
     options: optionsOf({ 长期: neverExpires, 非长期: '' }),
-    // An entered end date also selects "非长期".
+    // `others` selects the last option, "非长期", for any other value: an end date.
     others: true,
   },
   { kind: 'date', label: `${document}起始日期`, field: start, placeholder: '请选择有效起始日期' },

@@ -5,7 +5,6 @@ const sourceTexts: Record<string, string> = { 0: '票档', 1: '选座' }
 export const sourceText = (type?: number | string) => sourceTexts[String(type)] ?? ''
 
 const issuanceTexts: Record<string, string> = { 1: '纸质票', 2: '电子票', 3: '现场付票' }
-/** Returns how the tickets are issued. */
 export const issuanceText = (type?: number | string) => issuanceTexts[String(type)] ?? ''
 
 export const defaultPoster = '/static/performance/poster.png'

@@ -7,7 +7,7 @@ import type { SeckillGoodsDetail } from '../api'
  */
 export interface ShownSeckillGoods
   extends Omit<SeckillGoodsDetail, 'diy_detail_info'>, GoodsRequests {
-  /** Session ID from the page's query. */
+  /** ID of the flash-sale session, from the page's query. */
   time_id: string
   /** Variant ID from the page's query. The member may since have selected another variant. */
   sku_id: string

@@ -20,9 +20,9 @@ export const goodsQuery = ({ sku_id, time_id, seckill_id }: SeckillOrder) => ({
 export const isSet = (flag: unknown) => !!flag && flag !== '0'
 
 /**
- * Shop order status by flash-sale status, for the colour and the buttons of an order. Unpaid (0)
- * and closed (-1) orders look like the same shop orders, but paid orders (1) look like completed
- * shop orders. All other orders look like paid shop orders.
+ * Status of the shop orders that have the same colour and buttons, by flash-sale status. 0: unpaid;
+ * 1: paid, but shown like a completed shop order; -1: closed. Orders with any other status are
+ * shown like paid shop orders.
  */
 const shopStatus: Record<string, OrderStatus> = { 0: '1', 1: '5', '-1': '-1' }
 

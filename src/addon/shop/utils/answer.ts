@@ -26,7 +26,7 @@ markdown.inline.ruler.push('drop_tags', (state, isProbe) => {
 
 /**
  * If the text ends with a list, moves its last item to a list of its own, which continues the
- * numbering.
+ * numbering. While an answer grows, only this item is then rendered again, not the whole list.
  */
 function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
   const listEnd = tokens.at(-1)
@@ -46,8 +46,8 @@ function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
 }
 
 /**
- * Renders the Markdown of an answer, complete or partly typed, as HTML with one string per block,
- * e.g. a paragraph. While the answer grows, only the last string changes. The last item of a list
+ * Renders the Markdown of an answer as HTML, with one string per block, e.g. a paragraph. While the
+ * answer is being displayed letter by letter, only the last string changes. The last item of a list
  * has a string of its own: otherwise, a long list would be rendered again for each letter.
  */
 export function renderAnswer(text: string): string[] {
