@@ -29,7 +29,7 @@ const views = {
     deleteWarning: '',
     maxLength: undefined,
   },
-  /** List below the pictures of a post. */
+  /** Comments on the page of a post with pictures, below the pictures. */
   page: {
     pageSize: 10,
     query: {},

@@ -24,8 +24,9 @@ function findRows(postId: number) {
 }
 
 /**
- * Returns the function with which `toggleLike` saves the like of a post. `toggleLike` only changes
- * the post itself, so the function also updates the post in the registered lists.
+ * Returns the function with which `toggleLike` saves a like. `toggleLike` only changes the post
+ * object that it receives. The registered lists may contain other copies of this post, so the
+ * function updates them, too.
  */
 export const likeSaver = (post: Post) => async (status: number) => {
   await likeContent(post.content_id, status)

@@ -33,8 +33,8 @@ async function loadVideo(content_id: number) {
 /**
  * Opens a post: pictures on their own page, a video in the full-screen player.
  *
- * `playlist` are the filters of the list whose other videos follow; `{}` stands for all videos.
- * Without `playlist`, the video plays alone.
+ * `playlist` contains the filters for the videos that play after this one; `{}` selects all videos.
+ * Without `playlist`, no other video follows.
  */
 export async function openPost(
   post: ListedPost,
@@ -51,7 +51,10 @@ export async function openPost(
   return playVideos([video], { content_id, ...playlistParam, ...param })
 }
 
-/** Author to whose posts the stored changes apply. Undefined if the host app has stored them. */
+/**
+ * ID of the author whose posts the stored changes belong to. Undefined if the changes were stored
+ * by the host app, i.e. another app in which this one is embedded.
+ */
 let changedAuthorId: number | undefined
 /**
  * Stores changes to an author's posts. When the member returns to a video page, that page applies

@@ -19,8 +19,8 @@ export function useStations(name = () => '') {
    */
   const phonePosition = location ? storePosition() : undefined
   /**
-   * Whether the list fails to load if the city is unknown. After a pull-down or a search, the
-   * stores are requested even without a city.
+   * Whether the stores may only be requested if the city is known. False after a pull-down or a
+   * search, which request the stores even without a city.
    */
   let needsCity = true
 
