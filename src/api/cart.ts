@@ -1,7 +1,10 @@
 import { requestClient, type RequestOptions } from '@/request/client'
 import type { GoodsInfo, GoodsLabel, GoodsSku } from './goods'
 
-/** Tier of a promotion with money off from a minimum amount (满减). */
+/**
+ * One level of a 满减 promotion: what the member gets for buying at least `limit`, which is an amount
+ * in yuan or a number of pieces.
+ */
 export interface ManjianRule {
   is_show?: boolean | number | string
   limit: number

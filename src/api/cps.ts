@@ -118,7 +118,8 @@ function payableUntil(order: Partial<CpsOrder>, service?: PartnerService): strin
   if (!date) return undefined
   const [, day, time] = date
   if (settings?.lastTimeField && time) return `${day} ${time}`
-  // Ignore the time of a last day: some services send 2026-12-30 00:00:00 for the whole day.
+  // The order can be paid until the end of this day. Ignore the time in the field: some services
+  // send 2026-12-30 00:00:00 although they mean the whole day.
   return `${day} 23:59`
 }
 /** Whether it is too late to pay for an order. An order without a date never expires. */

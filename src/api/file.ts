@@ -67,7 +67,10 @@ async function checkPicture(file: File, path: string, options: UploadOptions) {
   if (!size) refuse(unreadableMessage, options)
 }
 
-/** Uploads a selected file. Also returns the sent file, which is a smaller copy of a photo. */
+/**
+ * Uploads a selected file. Also returns the file that was sent, because it may differ from the
+ * selected one: photos are usually replaced by a smaller copy.
+ */
 async function upload(
   client: typeof requestClient,
   path: string,

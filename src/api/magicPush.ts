@@ -17,7 +17,10 @@ export const getMagicPushConfig = () =>
   partnerClient.get<Partial<MagicPushConfig>>('/magic_push/config', {}, { fallback: {} })
 
 export interface MagicPushApplyInfo {
-  /** 0: the application is under review; 2: the store has no back office for the tool. */
+  /**
+   * 0: the application is under review; 2: the app does not show the login for the tool's back
+   * office (the `magic_admin_…` fields).
+   */
   status: number | string
   /** 1: the promotion is running. */
   is_open: number | string

@@ -2,7 +2,7 @@ import { requestClient, type RequestOptions } from '@/request/client'
 
 export interface MemberInfo {
   member_id: number
-  /** The member's number in the shop. */
+  /** Number that the app displays as the member's "UID". Requests use `member_id` instead. */
   member_no?: string
   username: string
   nickname: string

@@ -111,7 +111,7 @@ export interface OrderReceiver {
   store?: { store_logo: string; store_name: string; trade_time: string; full_address: string }
 }
 
-/** An order with all its details. */
+/** Order as its detail page receives it. Order lists only receive the fields of `ShopOrder`. */
 export interface OrderDetail extends ShopOrder, OrderReceiver {
   order_delivery: OrderParcel[]
   out_trade_no?: string

@@ -82,7 +82,8 @@ export const getPayType = (
   form: {
     order_no: string
     /**
-     * Sales zone of supply chain goods. For other orders "cps", "h5_cps" (bills) or "locallife".
+     * For supply chain goods, the ID of their sales zone. For other orders, the kind of order:
+     * "cps" (partner services), "h5_cps" (utility bills) or "locallife" (local merchants).
      */
     trade_type: Id
   },

@@ -9,7 +9,10 @@ export type PosterType = 'shop_goods' | 'seckill_goods' | 'zv_sora_poster'
 export interface PosterParam {
   sku_id?: Id
   seckill_id?: Id
-  /** Type of the goods' promotion. For a flash sale: the query parameters of its goods page. */
+  /**
+   * Type of the goods' promotion. Only for flash sales, this field contains the query parameters
+   * of the goods page instead.
+   */
   active?: string | Query
   member_id?: Id
 }

@@ -15,7 +15,10 @@ export interface RefundGoods {
   extend?: OrderGoods['extend']
 }
 
-/** The part of `RefundGoods` that the refund pages need. */
+/**
+ * `RefundGoods` in which `goods_id` and `sku_image` are optional, because the refunds of flash
+ * sales do not contain them.
+ */
 export type RefundedGoods = Omit<RefundGoods, 'goods_id' | 'sku_image'> & Partial<RefundGoods>
 
 /** The parcel in which the buyer returns the goods. */

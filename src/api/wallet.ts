@@ -6,7 +6,8 @@ import { optionalTimeout, requestClient, type PagedData } from '@/request/client
 export interface AccountRecord {
   id: number
   /**
-   * Account of the transaction. In the list of balance records, "money" stands for a withdrawal.
+   * Account that the transaction belongs to. The app displays transactions of the account "money"
+   * as withdrawals.
    */
   account_type: string
   /** Positive: income; negative: expense. */
