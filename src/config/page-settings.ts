@@ -5,7 +5,7 @@ const chatPagesUrl = withoutSlash(
   import.meta.env.VITE_CHAT_PAGES_URL || `${buildSettings.APP_H5_BASE}/static`,
 )
 
-/** Settings from .env that only single pages need. */
+/** Settings from .env that the app does not need at the start, but only on a few pages. */
 export const pageSettings = {
   YINSHENG_REAL_NAME_CODE: (import.meta.env.VITE_YINSHENG_REAL_NAME_CODE as string) || '',
   HUIJU_REAL_NAME_CODE: (import.meta.env.VITE_HUIJU_REAL_NAME_CODE as string) || '',

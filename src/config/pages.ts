@@ -29,8 +29,9 @@ export interface PageStyle extends WindowStyle {
 }
 
 /**
- * One page per line: its path, its marks (see `marks` below) and its title.
- * The title "%" stands for the page's own key in `titleTable`, "%key%" for another page's key.
+ * The page table. Each line contains a page's path, its marks (see `marks` below) and its title.
+ * The title "%" is replaced by the text that `titleTable` contains for the page's own key, and
+ * "%key%" by the text for another page's key.
  */
 const mainPages = `
   addon/shop/pages/goods/cart clear %
@@ -437,7 +438,10 @@ export type PagePath =
   | `/${PathsIn<typeof mainPages>}`
   | { [Root in keyof Packages]: `/${Root}/${PathsIn<Packages[Root]>}` }[keyof Packages]
 
-/** Marks of the page table, with the styles that they add. */
+/**
+ * Marks: keywords that a line of the page table can contain between the path and the title.
+ * The values are the styles that these keywords add to the page.
+ */
 const marks: Record<string, PageStyle> = {
   // shows the default title bar; a page without this mark renders its own
   bar: {},
@@ -502,14 +506,14 @@ const ownStyles: Record<string, PageStyle> = {
 }
 
 /**
- * An entry of the page table. Its marks are parsed on demand: parsing those of all pages at once
- * would slow down the start.
+ * A page, created from its line in the page table. The keywords in this line, such as `dark`, are
+ * parsed on demand: parsing those of all pages at once would slow down the start.
  */
 export class PageEntry {
   readonly path: string
   /** The path including the package's name. */
   readonly route: string
-  /** Words after the path in the page's line: its marks and its title. */
+  /** Words that follow the path in `line`: keywords such as `dark`, then the page's title. */
   private readonly words: string[]
 
   constructor(line: string, root: string) {

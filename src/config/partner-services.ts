@@ -6,8 +6,8 @@ interface PartnerServiceSettings<ChannelId> {
   /** Page that lists the member's orders. It also opens after a payment. */
   orderList: OpenPage
   /**
-   * Field of an order with the last day on which the order can be paid. The app does not check this
-   * day when it creates an order: the server must reject past days.
+   * Name of the order field that contains the last day for the payment. The app does not check this
+   * day when it creates an order, so the server must refuse orders whose last day has passed.
    */
   lastDayField?: string
   /** Field of an order with the time until which the order can be paid. */
@@ -76,10 +76,14 @@ export const partnerServices = defineServices({
   },
   // Refuelling.
   cheer: { orderList: { url: '/addon/cheer/pages/orderList/index' } },
-  // Refuelling with a payment code. The code opens after the payment, instead of the order list.
+  // Refuelling with a payment code. After a payment, the app opens this code. The order list is
+  // only opened from other pages.
   sinopec: { orderList: { url: '/addon/cheer/pages/orderList/index' } },
 })
 export type PartnerService = keyof typeof partnerServices
 
-/** Number of a partner service in requests. 0: products that partners sell on their own pages. */
+/**
+ * ID that stands for a partner service in requests. 0: products that partners sell on their own
+ * pages.
+ */
 export type CpsChannelId = 0 | NonNullable<(typeof partnerServices)[PartnerService]['channelId']>

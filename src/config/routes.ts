@@ -95,7 +95,7 @@ function routeOf(page: PageEntry): RouteEntry {
   return entry
 }
 
-/** Every page of the app, in the order of the page table. */
+/** The routes of all pages, in the order in which pages.ts lists the pages. */
 export const routeTable: RouteEntry[] = /* @__PURE__ */ allPages.map(routeOf)
 
 /** Finds the route of a page path, with or without its leading slash. */
@@ -142,8 +142,8 @@ const createRuntimeConfig = () => ({
   qqMapKey,
 })
 /**
- * The whole configuration of the app in one object. The app itself does not read this object, so
- * the build removes it from the first script.
+ * The whole configuration of the app in one object. Only tests read this object, so the build
+ * leaves it out.
  */
 export const runtimeConfig = /* @__PURE__ */ createRuntimeConfig()
 

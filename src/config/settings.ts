@@ -7,8 +7,8 @@ const hostOf = (address: string) => address.replace(/^https?:\/\//, '').replace(
 
 /**
  * Settings that are fixed at build time. All values are text; those that differ between deployments
- * come from .env. The first script contains them, so settings that only single pages need are in
- * page-settings.ts.
+ * come from .env. They are part of the script that loads at the start. To keep this script small,
+ * settings that only a few pages need are in page-settings.ts.
  */
 export const buildSettings = {
   // In development, requests go through the dev server's proxy, since the API server may not allow

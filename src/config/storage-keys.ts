@@ -33,7 +33,7 @@ import type { LoginBack } from '@/utils/navigation'
 // All storage keys, grouped by when they are removed. A name that ends in "_" is the beginning of
 // several keys.
 
-/** Placeholder value: only the type of each key is used. */
+/** Stands for a value in the tables of storage keys below, which only declare the types. */
 const placeholder: any = 0
 
 /** What a member has entered in a form, but not sent yet. */
@@ -108,7 +108,7 @@ const memberRecords = {
   storyboard_: placeholder as StoredStoryboard,
 }
 
-/** Never removed when the member changes. */
+/** Data that is kept when the member signs out, or when another member signs in. */
 const phoneData = {
   // the session
   openid: placeholder as string,
@@ -148,7 +148,7 @@ const phoneData = {
   paymenting: placeholder as { trade_type?: string; trade_id?: string },
   pay_trade_type: placeholder as string,
   financeTypePage: placeholder as string,
-  // prefixes, followed by the member's ID
+  // prefixes of storage keys; the full key ends with the member's ID
   gofly_last_agent_: placeholder as string,
   meiqia_last_agent_: placeholder as string,
   // the site
@@ -214,8 +214,9 @@ export const tabKeys: StorageKey[] = [
 const keysOf = Object.keys as (table: object) => StorageKey[]
 export const memberRecordKeys = keysOf(memberRecords)
 /**
- * Keys to remove when the session changes, by the next member: the same member as before, an
- * unknown member (after the session has expired) or another member (also after a sign-out).
+ * Storage keys to remove when a session ends or starts. They depend on who uses the app next: the
+ * same member, an unknown member (the session has expired) or another member (also after a
+ * sign-out).
  */
 export const keysToRemove = {
   same: keysOf(olderAccount),
