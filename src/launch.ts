@@ -111,9 +111,9 @@ async function shareAndReport(visit?: Visit) {
 }
 
 /**
- * Returns the routes of the pages in whose texts `translate` looks up a key: the pages on the
- * screen and the page that is being rendered. That page may be hidden: on a slow network, the code
- * of a tab may arrive after the member has left the tab.
+ * Returns the routes of the pages whose texts `translate` uses: the visible pages, and the page
+ * that is being rendered. The latter may be hidden: on a slow network, the code of a tab may arrive
+ * after the member has left the tab.
  */
 function findTextRoutes(): string[] {
   const renderedPage = hasInjectionContext() ? inject(pageKey, undefined) : undefined

@@ -5,11 +5,13 @@ import { emit, pageStack, topPage } from './platform/pages'
 import { serverNow, serverTime } from './utils/time'
 
 /**
- * Keeps an open app up to date: reloads lost pictures and fonts, and refreshes pages after
- * midnight. Not needed for the first screen.
+ * Keeps an open app up to date: reloads lost pictures and fonts, refreshes pages after midnight,
+ * and updates texts that the browser has translated. Not needed for the first screen.
  */
 
-// The browser may offer to translate the app, unless its own language is simplified Chinese.
+// Browsers offer to translate the page, unless their language is simplified Chinese. A translation
+// replaces the text nodes that Vue updates. The imported module keeps the texts up to date
+// nevertheless.
 if (navigator.language !== 'zh-CN') import('./platform/translation')
 
 /**

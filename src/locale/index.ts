@@ -109,9 +109,9 @@ export const languageLoader = new LanguageLoader(messageStore)
 let getRoutes = () => ['']
 
 /**
- * Sets the callback that returns the routes of the pages whose texts `translate` uses, without a
- * leading "/". The callback is needed because this file cannot import the page stack, which belongs
- * to a higher layer.
+ * Sets the function that returns the routes of the current pages, without a leading "/".
+ * `translate` uses the texts of these pages. This file cannot import the page stack itself, because
+ * the page stack belongs to a higher layer.
  */
 export function setRouteSource(source: () => string[]) {
   getRoutes = source

@@ -109,7 +109,7 @@ it.each([
 })
 
 it('has a page for every locale file', () => {
-  /** Returns the key under which the loader has looked up the texts of the file's page. */
+  /** Converts the path of a locale file to the key that `loadLocale` contains for its page. */
   const toLoaderKey = (file: string) => {
     const [, area, language, name] =
       file.match(/^\/src\/(?:app|addon\/(\w+))\/locale\/([\w-]+)\/(.+)\.json$/) ?? []

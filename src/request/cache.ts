@@ -68,8 +68,8 @@ export function removeCached(keyPrefix: string) {
 }
 
 /**
- * Removes the expired cache entries. If more than `maxEntries` are left, also removes those without
- * an expiry, then those that expire soonest.
+ * Removes the expired cache entries. Then removes others until at most `maxEntries` are left: first
+ * those without an expiry, then those that expire soonest.
  */
 export function pruneLocalCache({ maxEntries = 500 } = {}) {
   if (maxEntries <= 0) return

@@ -82,8 +82,8 @@ export interface Session {
   /** Token for the older payment service. */
   legacyPayToken(): string
   /**
-   * Called on code 401 with the rejected token, or with an empty text if it was the `token` option
-   * of the request.
+   * Called on code 401 with the session's token, which the server has rejected. `token` is empty if
+   * the request used a token of its own (`RequestOptions.token`): the session then continues.
    */
   onTokenRejected(token: string): void
   /** Called on code 402 (the site is closed) and on code 403 (the site does not exist). */
@@ -150,7 +150,6 @@ const siteMissing = 403
 /** Codes that concern the session or the whole site, not the request itself. */
 const reservedCodes = [sessionEnded, siteClosed, siteMissing]
 
-/** Calls the callback of the session if the reply has a reserved code. */
 export function handleReservedCode(reply: ApiReply, token: string) {
   const code = Number(reply.code)
   if (code === sessionEnded) session.onTokenRejected(token)
@@ -182,7 +181,8 @@ function refreshTopPage() {
 function handleSuccess<T>(reply: ApiReply<T>, call: HttpRequest, options: ReadOptions<T>) {
   if (options.showSuccessMessage) showToast(reply.msg)
   if (options.fallback !== undefined) reply.data ??= options.fallback
-  // After a write whose page was left, the page now on top may show stale data.
+  // If the member has left the page that sent a write request, the page now on top may show data
+  // from before the change.
   const isWrite = call.method !== 'GET' && !call.isRead
   if (isWrite && !options.silent && isFromInactivePage()) refreshTopPage()
   return reply
@@ -211,7 +211,8 @@ function handleRefusal<T>(
 
 /**
  * Creates an API client. Its requests resolve only if the server reports success (normally code 1).
- * Otherwise they show an error message and reject: with the reply if the server refused.
+ * Otherwise they show an error message and reject. If the server refused the request, they reject
+ * with its reply.
  */
 export function createApiClient(settings: ApiClientSettings) {
   /**

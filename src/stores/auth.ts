@@ -4,7 +4,10 @@ import { getStorage, removeStorage, setStorage, type StorageKey } from '@/platfo
 import { requestClient } from '@/request/client'
 import { onSessionEnd, useMemberStore } from './member'
 
-/** Accounts that exist for a mobile number. */
+/**
+ * Whether a mobile number has a cloud account, which holds the member's wallets, and a local
+ * account in this shop.
+ */
 export interface CloudLookup {
   cloud_exists: boolean
   local_member: boolean

@@ -37,7 +37,10 @@ const latest = useLatest()
 let lastChange: Promise<boolean> | undefined
 onSessionEnd(() => useCartStore().$patch({ cartList: [] }))
 
-/** The member's shopping cart, shared by all screens, and the layouts of the shop's home page. */
+/**
+ * The member's shopping cart, shared by all screens. Also contains the layouts of two sections of
+ * the shop's home page.
+ */
 export const useCartStore = defineStore('cart', {
   state: () => ({
     cartList: [] as CartLine[],

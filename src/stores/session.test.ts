@@ -40,7 +40,6 @@ const expireOnServer = (token: string) => {
   accounts.sessions[token] = undefined
 }
 
-/** Signs the demo member in. Returns the member's store and token. */
 async function signInDemoMember() {
   const member = useMemberStore()
   const token = createToken.demoMember()
@@ -285,7 +284,7 @@ it('requests the member record once for all parts of a page, and again after a c
   const { request, releaseResponses } = delayResponses()
   const onLoaded = vi.fn()
   const firstPart = member.getMemberInfo(onLoaded)
-  // The second part is created later, but still in the same task.
+  // Another part of the page requests the record a little later, but still in the same task.
   await Promise.resolve()
   const secondPart = member.getMemberInfo(onLoaded)
   await nextTask()
@@ -303,7 +302,7 @@ it('requests the member record once for all parts of a page, and again after a c
   expect(member.info?.nickname).toBe('小栖')
 })
 
-/** Opens a page with a token in its query. Returns whether the token is in use. */
+/** Opens a page with a token in its query. Returns whether the app has adopted the token. */
 function openLink(token: string, options: { signIn?: boolean } = {}) {
   pageStack.value = [{ url: '/', query: { token }, meta: {} } as unknown as Page]
   return adoptPageToken(pageStack.value[0].query, options)

@@ -13,7 +13,10 @@ export function resolveImageUrl(path?: string | null): string {
 export const addParameter = (address: string, parameter: string) =>
   `${address}${address.includes('?') ? '&' : '?'}${parameter}`
 
-/** Returns the full address of an app package, which the phone's browser downloads. */
+/**
+ * Returns the download address of an app update. The server stores its path in the same way as the
+ * path of a picture.
+ */
 export const resolveFullUrl = resolveImageUrl
 
 /**

@@ -26,7 +26,10 @@ export const removeAddressHandOff = () => removeStorage(key)
  */
 export type AddressPart = '1' | '2'
 
-/** Passes a chosen address from the address book to the order form below it. */
+/**
+ * Stores the address that the member has chosen in the address book, for the order form to which
+ * they return.
+ */
 export const storeSelectedAddress = (part: AddressPart, address: MemberAddress) =>
   setStorage(`addressInfo${part}`, JSON.stringify(address))
 /**

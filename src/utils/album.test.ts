@@ -11,9 +11,9 @@ const otherProblem = 'OS-PLUG-FLTR-0011'
 interface Situation {
   /** Content of every file on the server. */
   content?: string
-  /** Error code of every download. */
+  /** If set, every download fails with this error code. */
   downloadError?: string
-  /** Error code of the album. */
+  /** If set, saving to the album fails with this error code. */
   albumError?: string
 }
 

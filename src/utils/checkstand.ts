@@ -4,7 +4,7 @@ import { confirm } from '@/platform/messages'
 import { getStorage, setStorage } from '@/platform/storage'
 import { openPage } from './navigation'
 
-/** Kind of order to pay. It decides which page follows the payment. */
+/** Kind of order to pay. It decides which page opens after the payment. */
 export type CheckstandMold =
   | PartnerService
   | 'locallife'
@@ -19,7 +19,10 @@ export interface CheckstandQuery {
   channel?: string
   /** Trade type that is sent with the payment. Default: "cps". */
   payOrderChannel?: string
-  /** If missing, the partner's own page follows the payment. */
+  /**
+   * Kind of order, which decides which page opens after the payment. If missing, the partner's own
+   * page opens.
+   */
   mold?: CheckstandMold
   tradeNo?: string
   /**
@@ -43,8 +46,8 @@ export const payPartnerOrder = (orderNo: string, mold?: CheckstandMold) =>
   openCheckstand({ orderNo, channel: mold === 'live' ? 'h5_cps' : 'cps', mold })
 
 /**
- * Numbers of orders that can no longer be paid, because they are already paid or closed, or because
- * the server has refused the payment.
+ * The `orderNo` of each order that can no longer be paid, because it is already paid or closed, or
+ * because the server has refused the payment.
  */
 const settledOrders = shallowReactive(new Set<string>())
 export const isPayable = (orderNo: string) => !settledOrders.has(orderNo)

@@ -47,7 +47,8 @@ export const emptyDescription: PlaceDescription = {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /**
- * Looks up the description of "longitude,latitude". Rejects if the map service sends no response.
+ * Looks up the city and address at a position, given as "longitude,latitude". Rejects if the map
+ * service sends no response.
  */
 export async function describePlace(lnglat: string): Promise<PlaceDescription> {
   const [lng, lat] = lnglat.split(',')

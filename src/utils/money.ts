@@ -1,6 +1,6 @@
 /**
- * Converts yuan to whole fen. Only add and multiply amounts in fen, because fractions of yuan are
- * not exact.
+ * Converts yuan to whole fen. Convert amounts to fen before adding or multiplying them, because
+ * fractions of yuan are not exact.
  */
 export function toFen(yuan: number | string | null | undefined): number {
   return Math.round(Number(yuan || 0) * 100) || 0

@@ -98,8 +98,8 @@ export function isSignInPage({ route, query }: Page): boolean {
 }
 
 /**
- * Whether the member may open a page for members. A visitor who uses an account through a link may
- * open the settings (设置), to leave that account.
+ * Whether the user may open a page for members. A link can let a visitor use a member's account
+ * without a sign-in. Such a visitor may only open the settings (设置), to sign out of that account.
  */
 function canOpenAsMember(path: string): boolean {
   const isSettings = path === '/app/pages/setting/index'

@@ -3,7 +3,7 @@ import { pageUrl } from '@/platform/urls'
 
 const stateNames = { 1: 'unpaid', 2: 'paid', 3: 'shipped', 5: 'completed', '-1': 'closed' } as const
 
-/** Returns the name of an order's status, which the server sends as a text or a number. */
+/** Returns the name of an order's status. The server sends its code as a string or a number. */
 export const orderState = ({ status }: { status: OrderStatus }) => stateNames[status]
 
 /**

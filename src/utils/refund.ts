@@ -42,8 +42,9 @@ const refundStates: Record<string, RefundState> = {
   4: { picture: 'payment', list: ['withdraw'], detail: ['withdraw'] },
   // returned goods rejected
   5: { picture: 'close', list: [], detail: ['withdraw', 'reship'] },
-  // payment pending
+  // refund approved, but not paid yet
   6: { picture: 'payment', list: [], detail: [] },
+  // refund is being paid
   7: { picture: 'payment', list: [], detail: [] },
   // refunded
   8: { picture: 'complete', list: [], detail: [] },
@@ -59,7 +60,7 @@ const defaultState: RefundState = { list: ['withdraw'], detail: ['withdraw'] }
  */
 export interface Refund extends ShopRefund {
   order_id?: string
-  /** Query of the goods page, if the goods' ID alone does not open it. */
+  /** Query of the goods page. If missing, the page opens with only the ID of the goods. */
   goodsQuery?: Record<string, unknown>
 }
 
@@ -70,8 +71,8 @@ export interface RefundForm {
   /** Refund types. The first is without a return of the goods, the second with a return. */
   kinds: { value: number; name: string; note: string }[]
   /**
-   * Whether the server sets the refund amount, and the refund type cannot be changed once it is
-   * chosen.
+   * Whether the terms are fixed: the server sets the refund amount, and the member cannot change
+   * the refund type after choosing it.
    */
   isFixed?: boolean
   /**
@@ -132,7 +133,7 @@ export const shopRefunds: RefundArea = {
   edit: { load: getShopRefundDataByNo, send: editShopRefund, kinds: refundKinds },
 }
 
-/** The shop's refunds, displayed on the pages of the supply chain. */
+/** Refunds on the pages of the supply chain. They work like the shop's, but some pages differ. */
 export const supplyRefunds: RefundArea = {
   ...shopRefunds,
   pages: {

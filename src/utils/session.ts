@@ -20,9 +20,11 @@ export interface AdoptionOptions {
 const adoptions = new WeakMap<Page, Promise<boolean>>()
 
 /**
- * Applies the token of a page that a partner or host app has opened, and returns whether it is in
- * use. An invalid token changes nothing. The member must confirm the use of another person's
- * account; a host app's visitor is only informed.
+ * Applies the token in the query of a page, and returns whether the app now uses this token. Links
+ * from partners and host apps contain such tokens. An invalid token changes nothing.
+ *
+ * If the token belongs to another person's account, the member must confirm its use. A visitor
+ * inside a host app (an app that shows this one in a web view) only sees a notice.
  *
  * The token is checked only once per page. If the check gets no response, the function rejects, and
  * the next call repeats the check.

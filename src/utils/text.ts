@@ -31,7 +31,6 @@ export const memberLabel = (mobile?: string | null) =>
  */
 export const deepClone = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-/** Parses a text as JSON. Undefined if it is invalid. */
 export function parseJson<Value = any>(text = ''): Value | undefined {
   try {
     return JSON.parse(text)

@@ -17,10 +17,10 @@ it('fills only fields that are unchanged since the request, and never clears a f
     // Changed by the member.
     name: 'typed by the member',
     region: [1, 2],
-    // Filled.
+    // Not changed by the member, so filled from the response.
     sex: '女',
     mobile: '13800138000',
-    // The response is empty.
+    // Empty in the response, so the form keeps its own value.
     number: '330106',
   })
 })

@@ -14,8 +14,8 @@ const isEmpty = (value: unknown) => ['""', '[]', '{}'].includes(serialize(value)
  *   const fill = trackUntouchedFields(form)
  *   fill(await readLicence(path))
  *
- * If one of the `joined` fields has changed, all of them stay as they are. For example, a licence
- * that is valid for ever has no end date.
+ * The `joined` fields depend on each other: if the member has changed one of them, none of them is
+ * filled. For example, a licence that never expires must not have an end date.
  */
 export function trackUntouchedFields<Form extends object>(form: Form, joined: (keyof Form)[] = []) {
   const initialValues = deepClone({ ...form })
