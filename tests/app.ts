@@ -178,7 +178,9 @@ vi.stubGlobal(
   class {
     constructor(private callback: (entries: object[]) => void) {}
     observe(target: Element) {
-      listEnds.set(target, () => this.callback([{ target, isIntersecting: true }]))
+      // A busy phone reports several changes at once.
+      const changes = [false, true].map(isIntersecting => ({ target, isIntersecting }))
+      listEnds.set(target, () => this.callback(changes))
     }
     unobserve() {}
     disconnect() {}
