@@ -18,9 +18,12 @@ function openJobPage(onRefused?: () => void) {
   const page = runOnPage(() =>
     useJob(request, { isRunning: job => job.status === running.status, onEnd, onRefused }),
   )
+  // `resolve` and `reject` wait for a timer without delay, which `advanceTimersByTimeAsync` runs.
   const answerRequest = (index: number, data: Job) =>
     Promise.all([calls[index].resolve({ data }), vi.advanceTimersByTimeAsync(0)])
-  return { ...page, requests: calls, answerRequest, onEnd }
+  const failRequest = (index: number, failure: object) =>
+    Promise.all([calls[index].reject(failure), vi.advanceTimersByTimeAsync(0)])
+  return { ...page, requests: calls, answerRequest, failRequest, onEnd }
 }
 
 it('polls at once and 2 s after each response, until the job has ended', async () => {
@@ -94,9 +97,9 @@ it.each([
   'polls again after a failure, unless `onRefused` handles a refusal: $name',
   async ({ failure, handlesRefusal, polls }) => {
     const onRefused = vi.fn()
-    const { follow, requests } = openJobPage(handlesRefusal ? onRefused : undefined)
+    const { follow, requests, failRequest } = openJobPage(handlesRefusal ? onRefused : undefined)
     follow(1)
-    await Promise.all([requests[0].reject(failure), waitForPollInterval()])
+    await failRequest(0, failure)
     await waitForPollInterval()
     expect(requests).toHaveLength(polls ? 2 : 1)
     expect(onRefused).toHaveBeenCalledTimes(polls ? 0 : 1)
@@ -104,10 +107,10 @@ it.each([
 )
 
 it('does not poll again after a failure if its page has closed', async () => {
-  const { follow, requests, close } = openJobPage()
+  const { follow, requests, failRequest, close } = openJobPage()
   follow(1)
   close()
-  await Promise.all([requests[0].reject(noResponse), waitForPollInterval()])
+  await failRequest(0, noResponse)
   await waitForPollInterval()
   expect(requests).toHaveLength(1)
 })

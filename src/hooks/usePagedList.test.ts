@@ -1,4 +1,4 @@
-import { expect, expectTypeOf, it } from 'vitest'
+import { expect, expectTypeOf, it, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { scrollToEnd, see, tap } from '../../tests/app'
 import { createManualRequest, runOnPage, flushPromises } from '../../tests/hook'
@@ -186,54 +186,59 @@ it('misses no row if the next page arrives before the response to a deletion', a
   expect(displayedRows()).toEqual(['1', '2', ...rowTexts(4, 25)])
 })
 
-it.each([
-  {
-    name: 'on each event with `onShow: true`',
-    options: { onShow: true },
-    refreshedBy: ['return', 'refusal', 'no response', 'return after sign-in', 'next return'],
-  },
-  {
-    name: 'after a missing response and after a sign-in by default',
-    options: {},
-    refreshedBy: ['no response', 'return after sign-in'],
-  },
-  { name: 'never with `onShow: false`', options: { onShow: false }, refreshedBy: [] },
-])('refreshes the rows only on the configured events: $name', async ({ options, refreshedBy }) => {
-  let token = ''
-  connectSession({ ...session, token: () => token })
-  let requests = 0
-  const load = async ({ page }: Paging) => {
-    requests++
-    return replyWith([{ id: page }], 2)
-  }
-  // A refresh requests both pages again.
-  const loadedPages = 2
-  const list = renderList(load, { size: 1, ...options })
-  await flushPromises()
-  await list.loadMore()
-  expect(requests).toBe(loadedPages)
+let token = ''
+const returnToPage = () => emit(topPage()!, 'show')
+function returnAfterSignIn() {
+  token = 'new'
+  returnToPage()
+}
+// Both functions simulate the end of a request that should change data on the server.
+const refuseChange = () => emit(topPage()!, 'outdated', false)
+const loseResponseToChange = () => emit(topPage()!, 'outdated', true)
 
-  const returnToPage = () => emit(topPage()!, 'show')
-  const endWrite = (mayHaveSucceeded: boolean) => emit(topPage()!, 'outdated', mayHaveSucceeded)
-  const pageEvents = {
-    return: returnToPage,
-    refusal: () => endWrite(false),
-    'no response': () => endWrite(true),
-    'return after sign-in'() {
-      token = 'new'
-      returnToPage()
-    },
-    'next return': returnToPage,
-  }
-  const eventsWithRefresh: string[] = []
-  for (const [name, triggerEvent] of Object.entries(pageEvents)) {
-    const requestsBefore = requests
-    triggerEvent()
+// By default (`undefined`), the rows are only refreshed if the server may return other ones now:
+// after a sign-in, or if a change may have succeeded although there was no response.
+it.each([
+  { onShow: true, event: 'a return', trigger: returnToPage, refreshes: true },
+  { onShow: true, event: 'a refusal', trigger: refuseChange, refreshes: true },
+  { onShow: true, event: 'no response', trigger: loseResponseToChange, refreshes: true },
+  { onShow: undefined, event: 'a return', trigger: returnToPage, refreshes: false },
+  { onShow: undefined, event: 'a sign-in', trigger: returnAfterSignIn, refreshes: true },
+  { onShow: undefined, event: 'a refusal', trigger: refuseChange, refreshes: false },
+  { onShow: undefined, event: 'no response', trigger: loseResponseToChange, refreshes: true },
+  { onShow: false, event: 'a sign-in', trigger: returnAfterSignIn, refreshes: false },
+  { onShow: false, event: 'no response', trigger: loseResponseToChange, refreshes: false },
+])(
+  'refreshes the rows as the option `onShow` says: $onShow, after $event → $refreshes',
+  async ({ onShow, trigger, refreshes }) => {
+    token = 'old'
+    connectSession({ ...session, token: () => token })
+    const load = vi.fn(async ({ page }: Paging) => replyWith([{ id: page }], 2))
+    const list = renderList(load, { size: 1, onShow })
     await flushPromises()
-    if (requests > requestsBefore) eventsWithRefresh.push(name)
-  }
-  expect(eventsWithRefresh).toEqual(refreshedBy)
-  expect(requests).toBe(loadedPages * (1 + refreshedBy.length))
+    await list.loadMore()
+    const loadedPages = 2
+    expect(load).toHaveBeenCalledTimes(loadedPages)
+
+    load.mockClear()
+    trigger()
+    await flushPromises()
+    // A refresh requests all loaded pages again.
+    expect(load).toHaveBeenCalledTimes(refreshes ? loadedPages : 0)
+  },
+)
+
+it('refreshes the rows only once after a sign-in', async () => {
+  token = 'old'
+  connectSession({ ...session, token: () => token })
+  const load = vi.fn(async () => replyWith([{ id: 1 }], 1))
+  renderList(load)
+  await flushPromises()
+  returnAfterSignIn()
+  await flushPromises()
+  returnToPage()
+  await flushPromises()
+  expect(load).toHaveBeenCalledTimes(2)
 })
 
 it('requests a failed page again when the member returns to the screen', async () => {

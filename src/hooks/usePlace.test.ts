@@ -94,8 +94,11 @@ it.each([
     positionRequests[0].resolve(hangzhou)
     await place.ready()
     expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
-    expect(getStorage('latlng')).toBe('120.13,30.275')
-    expect(getStoredPlace()).toEqual({ city: '', areaCode: '', lnglat: '' })
+    const savedPosition = getStorage('latlng')
+    expect(savedPosition).toBe('120.13,30.275')
+    // The place, which has a position of its own, is only saved together with its city.
+    const savedPlace = getStoredPlace()
+    expect(savedPlace).toEqual({ city: '', areaCode: '', lnglat: '' })
   },
 )
 

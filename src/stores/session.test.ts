@@ -250,25 +250,24 @@ it('no longer uses the account of the older payment service after the next sign-
   expect(member).toMatchObject({ access_token: '', login_name: '' })
 })
 
-/** Delays the responses to all requests from now on, until `releaseResponses` is called. */
+/** Delays the responses to all requests from now on, until the returned function is called. */
 function delayResponses() {
   let releaseResponses = () => {}
   const released = new Promise<void>(resolve => {
     releaseResponses = resolve
   })
-  const request = vi.fn(async (url: string, init: RequestInit) => {
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const response = await sandbox.request(url, init)
     await released
     return response
   })
-  vi.stubGlobal('fetch', request)
-  return { request, releaseResponses }
+  return releaseResponses
 }
 const stopDelaying = () => vi.stubGlobal('fetch', sandbox.request)
 
 it('ignores a member record that was requested for an earlier sign-in', async () => {
   const member = useMemberStore()
-  const { releaseResponses } = delayResponses()
+  const releaseResponses = delayResponses()
   const earlierSignIn = member.setToken(createToken.demoMember())
   stopDelaying()
   await member.setToken(createToken.otherMember())
@@ -277,28 +276,33 @@ it('ignores a member record that was requested for an earlier sign-in', async ()
   expect(member.info?.member_id).toBe(otherMember.id)
 })
 
-it('requests the member record once for all parts of a page, and again after a change', async () => {
+it('requests the member record only once for all parts of a page', async () => {
   const { member } = await signInDemoMember()
-  const nextTask = () => new Promise(resolve => setTimeout(resolve, 5))
-  await nextTask()
-  const { request, releaseResponses } = delayResponses()
+  const request = vi.fn(sandbox.request)
+  vi.stubGlobal('fetch', request)
   const onLoaded = vi.fn()
   const firstPart = member.getMemberInfo(onLoaded)
   // Another part of the page requests the record a little later, but still in the same task.
   await Promise.resolve()
   const secondPart = member.getMemberInfo(onLoaded)
-  await nextTask()
+  await Promise.all([firstPart, secondPart])
   expect(request).toHaveBeenCalledOnce()
+  expect(onLoaded).toHaveBeenCalledTimes(2)
+})
 
+it('requests the member record again after a change, and ignores the stale response', async () => {
+  const { member } = await signInDemoMember()
+  const releaseResponses = delayResponses()
+  const staleRequest = member.getMemberInfo()
+  // Requests that start in the same task would share one response.
+  await new Promise(resolve => setTimeout(resolve, 5))
   stopDelaying()
+
   accounts.members[0].nickname = '小栖'
   await member.getMemberInfo()
   expect(member.info?.nickname).toBe('小栖')
-
-  // The response to the first request arrives last, and does not replace the new name.
   releaseResponses()
-  await Promise.all([firstPart, secondPart])
-  expect(onLoaded).toHaveBeenCalledTimes(2)
+  await staleRequest
   expect(member.info?.nickname).toBe('小栖')
 })
 
@@ -376,28 +380,30 @@ it('removes an expired session from this tab only, if another tab has signed in 
   expect(getStorage('mobile')).toBe(demoMember.mobile)
 })
 
-/** Signs the demo member in, and then another member in another tab. */
-async function signInOnTwoTabs() {
-  const { member } = await signInDemoMember()
+/** Replaces the stored data of this tab's member by those of another one, as another tab would. */
+function storeOtherMember() {
   storeInOtherTab('wap_member_id', otherMember.id)
   storeInOtherTab('wap_member_mobile', otherMember.mobile)
   storeInOtherTab('mobile', otherMember.mobile)
   storeInOtherTab('auth_planet_id', otherMember.planetId)
-  useAuthStore().$reset()
-  return member
 }
+/** Makes the store read the stored planet ID again. */
+const reloadAuthStore = () => useAuthStore().$reset()
 
 it("returns the mobile number and planet ID of this tab's member, even if those of another member are stored", async () => {
-  await signInOnTwoTabs()
+  await signInDemoMember()
+  storeOtherMember()
+  reloadAuthStore()
   expect(ownMobile()).toBe(demoMember.mobile)
   expect(ownPlanetId()).toBe(demoMember.planetId)
   expect(useAuthStore().planet_id).toBe(demoMember.planetId)
 })
 
-it("returns no mobile number and no planet ID of another member if this tab's member is not loaded", async () => {
-  const member = await signInOnTwoTabs()
+it("returns no mobile number or planet ID of another tab's member while this tab's own member is not loaded", async () => {
+  const { member } = await signInDemoMember()
+  storeOtherMember()
   member.info = null
-  useAuthStore().$reset()
+  reloadAuthStore()
   expect(ownMobile()).toBe('')
   expect(ownPlanetId()).toBe('')
 })

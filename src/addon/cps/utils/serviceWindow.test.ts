@@ -8,6 +8,8 @@ const closed = '当前下单预定时间不在服务时间范围内，请在早8
 const outsideWindow =
   '当前下单预定时间请选择2024-05-01日以后2024-05-03日以前，早8:00至晚20:00时间范围内下单'
 
+// Without an end date, laundry is only accepted from the day after the start date. Flowers are
+// always accepted from the start date on.
 it.each([
   {
     order: 'laundry on the start date, which is too early without an end date',

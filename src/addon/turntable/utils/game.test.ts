@@ -2,31 +2,28 @@ import { expect, it, vi } from 'vitest'
 import { formatActivityTime, getPrizeCellIndex, highlightSteps, maskName, noPrize } from './game'
 
 const [firstCell, lastCell] = [0, 7]
-/** How long each cell is lit on the way to the first cell, in ms. */
-const delaysToFirstCell = {
-  accelerating: [300, 250, 200, 150, 100],
-  fast: Array.from({ length: 28 }, () => 50),
-  slowingDown: [150, 200, 250, 300, 350, 400, 450, 500],
-}
-const slowestDelays = [550, 600, 650, 700, 750, 700, 750]
+const [fullRounds, cellCount] = [5, 8]
+
 it.each([
-  { cell: 'first', result: firstCell, additionalDelays: [] },
-  { cell: 'last', result: lastCell, additionalDelays: slowestDelays },
+  { cell: 'first', result: firstCell },
+  { cell: 'last', result: lastCell },
 ])(
-  'runs the highlight for five rounds of eight cells and on to the result, and slows down at the end: $cell cell',
-  ({ result, additionalDelays }) => {
+  'prize wheel: runs the highlight for five full rounds, and then on to the $cell cell as the result',
+  ({ result }) => {
     const steps = highlightSteps(result)
-    expect(steps).toHaveLength(5 * 8 + result + 1)
+    expect(steps).toHaveLength(fullRounds * cellCount + result + 1)
     expect(steps.at(-1)!.index).toBe(result)
-    const { accelerating, fast, slowingDown } = delaysToFirstCell
-    expect(steps.map(({ delay }) => delay)).toEqual([
-      ...accelerating,
-      ...fast,
-      ...slowingDown,
-      ...additionalDelays,
-    ])
   },
 )
+
+it('prize wheel: accelerates the highlight at the start, and slows it down at the end', () => {
+  // How long each cell is lit, in ms.
+  const accelerating = [300, 250, 200, 150, 100]
+  const fast = Array.from({ length: 28 }, () => 50)
+  const slowingDown = [150, 200, 250, 300, 350, 400, 450, 500, 550, 600, 650, 700, 750, 700, 750]
+  const delays = highlightSteps(lastCell).map(({ delay }) => delay)
+  expect(delays).toEqual([...accelerating, ...fast, ...slowingDown])
+})
 
 it('runs the highlight to the last cell if the result is invalid', () => {
   const invalidResult = -1
@@ -50,7 +47,7 @@ it('selects a random empty cell if nothing was won, and none if all cells have a
 
 it.each([
   {
-    rule: 'midnight as 0 at the start and as 24 at the end',
+    rule: 'midnight as 0点 at the start, and as 24点 of the same date at the end',
     start: '2024-05-01 00:00:00',
     end: '2024-05-02 00:00:00',
     text: '2024-05-01 0点 至 2024-05-02 24点',
