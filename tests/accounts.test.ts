@@ -56,7 +56,6 @@ const submitForm = (buttonText: string) =>
     )!,
   )
 
-/** Fills in the form that binds a phone number, and submits it. */
 async function bindPhone(phone: string) {
   await type('请输入手机号码', phone)
   await type('请输入手机验证码', '1234')

@@ -277,45 +277,53 @@ it('reports a question that the phone cannot send because it is offline', async 
   await see('出错了，请重试')
 })
 
-it.each([
+const answeredQuestions = [
   {
     place: 'in this conversation',
     query: '?text=你好',
     question: '你好',
-    earlierAnswer: greeting,
-    newAnswer: greeting,
+    firstAnswer: greeting,
+    nextAnswer: greeting,
   },
   {
     place: 'on an earlier visit',
     query: '?group_id=demoTalk1',
     question: '给外婆选一把舒服的椅子',
-    earlierAnswer: '坐高 42',
-    newAnswer: '这是个好问题',
+    firstAnswer: '坐高 42',
+    nextAnswer: '这是个好问题',
   },
-])(
-  'does not take the earlier answer for a lost one if the member repeats a question that was answered $place',
-  async ({ query, question, earlierAnswer, newAnswer }) => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    const countOfText = () =>
-      [...document.querySelectorAll('.rich-text')].filter(answer =>
-        answer.textContent!.includes(newAnswer),
-      ).length
-    await openApp(conversation + query)
-    await see(earlierAnswer)
-    await waitForEndOfAnswer()
-    const countBefore = countOfText()
+]
+/** Opens a conversation, and waits until the answer to its question is complete. */
+async function openAnsweredQuestion({ query, firstAnswer }: (typeof answeredQuestions)[number]) {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await openApp(conversation + query)
+  await see(firstAnswer)
+  await waitForEndOfAnswer()
+}
+const countAnswers = (text: string) =>
+  [...document.querySelectorAll('.rich-text')].filter(answer => answer.textContent!.includes(text))
+    .length
 
-    // The question is lost, so there is no answer to load.
-    const stopLosingQuestions = loseQuestions()
-    await sendQuestion(question)
+it.each(answeredQuestions)(
+  'shows an error instead of the earlier answer if a repeated question is lost: answered $place',
+  async answered => {
+    await openAnsweredQuestion(answered)
+    const countBefore = countAnswers(answered.firstAnswer)
+    loseQuestions()
+    await sendQuestion(answered.question)
     await see('出错了，请重试')
-    expect(countOfText()).toBe(countBefore)
+    expect(countAnswers(answered.firstAnswer)).toBe(countBefore)
+  },
+)
 
-    // Only the answer is lost: the app loads it from the server.
-    stopLosingQuestions()
+it.each(answeredQuestions)(
+  'loads the new answer if only the answer to a repeated question is lost: answered $place',
+  async answered => {
+    await openAnsweredQuestion(answered)
+    const countBefore = countAnswers(answered.nextAnswer)
     loseAnswers()
-    await tap(await findButton('发送'))
-    await vi.waitFor(() => expect(countOfText()).toBe(countBefore + 1))
+    await sendQuestion(answered.question)
+    await vi.waitFor(() => expect(countAnswers(answered.nextAnswer)).toBe(countBefore + 1))
   },
 )
 

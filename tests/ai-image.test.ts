@@ -21,7 +21,10 @@ const pictureForm = '/addon/ai_image/pages/picture/index?isShow=0&model_id=10&ke
 const prompt = () => document.querySelector('textarea')!.value
 /** Placeholder of the prompt field: the model's sample prompt. */
 const promptField = '雨后的江南小镇'
-/** Finds the prompt field of any model, even before the model has loaded. */
+/**
+ * `type` searches for a part of the placeholder. An empty text matches every placeholder, so it
+ * finds the prompt field of any model, even before the model has loaded.
+ */
 const anyPromptField = ''
 
 it('requires a prompt for a picture', async () => {
@@ -82,17 +85,27 @@ it('asks before the member leaves a form with a prompt, even while the text is b
   await tap('继续填写')
 })
 
+const editingForm = '/addon/ai_image/pages/picture/index'
 it.each([
-  { link: '?isShow=1&model_id=13&key=zv_sy', ratios: 'no ratios', offersRatios: false },
-  { link: '?isShow=0&model_id=13&key=zv_sy', ratios: 'ratios', offersRatios: true },
-  { link: '', ratios: 'ratios', offersRatios: true },
+  { form: 'for trying on clothes', query: '?isShow=0&model_id=13&key=zv_sy' },
+  { form: 'of a link without a query', query: '' },
+])('requires an uploaded picture in the form $form', async ({ query }) => {
+  await openApp(editingForm + query)
+  await type(anyPromptField, '白色连衣裙')
+  await tap('点击生成')
+  await see('请上传图片后再生成')
+})
+
+// `isShow=1` selects the layout that begins with the reference pictures.
+it.each([
+  { layout: 'that begins with the pictures', query: '?isShow=1', offersRatios: false },
+  { layout: 'that begins with the prompt', query: '?isShow=0', offersRatios: true },
+  { layout: 'of a link without a query', query: '', offersRatios: true },
 ])(
-  'requires an uploaded picture in forms that edit pictures, and offers $ratios with the query "$link"',
-  async ({ link, offersRatios }) => {
-    await openApp(`/addon/ai_image/pages/picture/index${link}`)
-    await type(anyPromptField, '白色连衣裙')
-    await tap('点击生成')
-    await see('请上传图片后再生成')
+  'shows the aspect ratios unless the form begins with the pictures: layout $layout',
+  async ({ query, offersRatios }) => {
+    await openApp(editingForm + query)
+    await see('点击生成')
     expect(document.body.textContent!.includes('图片比例')).toBe(offersRatios)
   },
 )

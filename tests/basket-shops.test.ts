@@ -1,4 +1,5 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { dateInDays } from '../sandbox/basics'
 import { addresses } from '../sandbox/state/addresses'
 import {
   goBack,
@@ -17,13 +18,14 @@ import {
   delayRequest,
   expectOneOrderDespiteLostResponse,
   sleep,
+  travelToNewYork,
 } from './app'
 
 const addToBasket = async (goodsName: string) =>
   tap((await see(goodsName)).closest('article')!.querySelector('[aria-label=增加]')!)
 /**
- * Opens the checkout of the basket, and confirms the time that the pickers preselect: now. The
- * delivery hours fail to load, because the current time may be outside them.
+ * Opens the checkout of the basket, and confirms the time that the pickers preselect: now. Makes
+ * the request for the delivery hours fail, so that the form accepts any time of day.
  */
 async function openCheckoutForNow() {
   refuseOnce('timeBox', '系统异常', 500)
@@ -169,9 +171,6 @@ it('shows only the laundry of the selected category, even if that of another cat
 })
 
 it('orders laundry once, with different addresses for pickup and delivery, and then empties the basket', async () => {
-  // The pickup time is in China's time zone, even if the phone is in another one.
-  vi.stubEnv('TZ', 'America/New_York')
-  onTestFinished(() => void vi.unstubAllEnvs())
   await openApp(laundryPage)
   await tap('鞋子')
   const removedItem = '小白鞋去黄'
@@ -201,10 +200,25 @@ it('orders laundry once, with different addresses for pickup and delivery, and t
   await waitUntilGone('合计：')
 })
 
+it("orders laundry for a pickup time in China's time zone, even if the phone is in another one", async () => {
+  travelToNewYork()
+  await openApp(laundryPage)
+  await tap('鞋子')
+  await addToBasket('运动鞋清洗')
+  await openCheckoutForNow()
+  await tap('立即结算')
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+  const [{ more }] = createdOrders()
+  expect(more.extension).toMatchObject({
+    reservationDate: dateInDays(0),
+    reservationStartTime: '08:00',
+  })
+})
+
 /**
- * Simulates a courier who refuses tracking requests with the receiver's phone number. Requests
- * without the number get no response before the first refusal: otherwise, the tracking would appear
- * even if the app never sent the number. `deliver` ends the delivery.
+ * Simulates a courier who refuses tracking requests that contain the receiver's phone number. A
+ * request without the number is only answered after such a refusal. The tracking therefore appears
+ * only if the app sends both. `deliver` ends the delivery.
  */
 function simulateStrictCourier() {
   const server = fetch

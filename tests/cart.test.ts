@@ -30,7 +30,6 @@ type Line = typeof tea
 const findInCart = (selector: string) => [
   ...document.querySelectorAll(`[data-page="${cartPage.slice(1)}"] ${selector}`),
 ]
-/** Selects or deselects cart lines. */
 const toggleLines = (...lines: Line[]) =>
   lines.forEach(({ position }) => tap(findInCart('.van-checkbox')[position]))
 const increaseNumber = ({ position }: Line) => tap(findInCart('.van-stepper__plus')[position])
@@ -144,6 +143,7 @@ it('orders other lines even if the server would refuse the reduced quantity of o
   refuseQuantities()
   await openCart()
   expect(shownNumber(milk)).toBe(maximum)
+  // Wait until the app would have sent the reduced quantity, which the server refuses.
   await sleep(storeDelay * 2)
   toggleLines(tea)
   await tap('结算')
@@ -151,16 +151,18 @@ it('orders other lines even if the server would refuse the reduced quantity of o
 })
 
 it('shows a line with its minimum quantity and total, but does not store this quantity before it is ordered', async () => {
-  const minimum = 3
-  prepareMilk(minimum - 2, { min_buy: minimum, max_buy: 0 })
-  const refusedChange = refuseQuantities()
+  const [storedQuantity, minimum] = [1, 3]
+  prepareMilk(storedQuantity, { min_buy: minimum, max_buy: 0 })
+  const storeQuantity = refuseQuantities()
   await openCart()
   await sleep(storeDelay * 2)
-  expect(refusedChange).not.toHaveBeenCalled()
+  expect(storeQuantity).not.toHaveBeenCalled()
   expect(shownNumber(milk)).toBe(minimum)
+
   toggleLines(milk)
-  const [price, discount] = [49.9, 10]
-  await see(`￥${(minimum * price - discount).toFixed(2)}`)
+  const priceOfMilk = 49.9
+  const discountFrom100Yuan = 10
+  await see(`￥${(minimum * priceOfMilk - discountFrom100Yuan).toFixed(2)}`)
 })
 
 it('opens the checkout only after the server has stored a quantity that was changed twice', async () => {
@@ -283,7 +285,7 @@ it('hides a total that got no response, and reloads it on demand', async () => {
   await see(totalOfAllLines)
 })
 
-it('reloads a total that got no response with the next selection', async () => {
+it('requests the total again when the selection changes after a lost response', async () => {
   await openCart()
   await loseTotalOf(() => toggleLines(tea))
   toggleLines(milk)

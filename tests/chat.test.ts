@@ -123,33 +123,8 @@ it('reports that a chat on another host is down, and retries on demand', async (
   await waitForChat()
 })
 
-it.each([
-  {
-    input: 'default settings instead of invalid ones',
-    query: 'eid=&fallback=x',
-    settings: { entId: '0'.repeat(32), fallback: 3 },
-  },
-  {
-    input: 'no client ID of fewer than 6 characters',
-    query: 'eid=e&clientid=12345',
-    settings: { entId: 'e', fallback: 3 },
-  },
-  {
-    input: 'no client ID of more than 32 characters',
-    query: `eid=e&clientid=${'1'.repeat(33)}`,
-    settings: { entId: 'e', fallback: 3 },
-  },
-  {
-    input: 'all valid settings of the query',
-    query: 'entId=e&fallback=0&clientId=123456&agent=a',
-    settings: { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
-  },
-  {
-    input: "the member's details",
-    query: `eid=e&metadata=${encodeURIComponent('{"name":"100%"}')}`,
-    settings: { entId: 'e', fallback: 3, metadata: { name: '100%' } },
-  },
-])('the page chatlink.html starts the chat with $input', async ({ query, settings }) => {
+/** Starts the chat of the page chatlink.html. Returns the settings that its script receives. */
+async function startChatWith(query: string) {
   history.replaceState(null, '', `/static/chatlink.html?${query}`)
   const linkToChatScript = '<link rel="preload" href="about:blank">'
   document.body.innerHTML = linkToChatScript
@@ -160,9 +135,40 @@ it.each([
 
   // Commands for the chat's script, which has not loaded yet: pairs of a setting and its value.
   const commands = [...(window as any)._MEIQIA.a].map(([name, value]) => [name, value])
-  expect(commands.at(-1)).toEqual(['init', undefined])
+  const startCommand = ['init', undefined]
+  expect(commands.at(-1)).toEqual(startCommand)
   const isSetting = ([, value]: unknown[]) => value !== undefined && typeof value !== 'function'
-  expect(Object.fromEntries(commands.filter(isSetting))).toEqual(settings)
+  return Object.fromEntries(commands.filter(isSetting))
+}
+
+it.each([
+  {
+    rule: 'replaces invalid settings by the default ones',
+    query: 'eid=&fallback=x',
+    settings: { entId: '0'.repeat(32), fallback: 3 },
+  },
+  {
+    rule: 'ignores a client ID that is too short',
+    query: 'eid=e&clientid=12345',
+    settings: { entId: 'e', fallback: 3 },
+  },
+  {
+    rule: 'ignores a client ID that is too long',
+    query: `eid=e&clientid=${'1'.repeat(33)}`,
+    settings: { entId: 'e', fallback: 3 },
+  },
+  {
+    rule: 'passes all valid settings of the query',
+    query: 'entId=e&fallback=0&clientId=123456&agent=a',
+    settings: { entId: 'e', fallback: 0, clientId: '123456', assign: { agentToken: 'a' } },
+  },
+  {
+    rule: "passes the member's details",
+    query: `eid=e&metadata=${encodeURIComponent('{"name":"100%"}')}`,
+    settings: { entId: 'e', fallback: 3, metadata: { name: '100%' } },
+  },
+])('chatlink.html: $rule', async ({ query, settings }) => {
+  expect(await startChatWith(query)).toEqual(settings)
 })
 
 it('shows the phone number of the customer service, or a notice once there is none', async () => {

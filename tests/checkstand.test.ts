@@ -48,7 +48,6 @@ const isPayment = ({ url }: { url: string }) => url.endsWith('/aggregate_payment
 const sentPayments = () => requests.filter(isPayment).map(({ data }) => data)
 afterEach(() => vi.unstubAllEnvs())
 
-/** Enters a password or code that the payment asks for. */
 async function enterCode(name: string, code: string) {
   await type(`请输入${name}`, code)
   await tap('确认')
@@ -286,17 +285,18 @@ it('shows an order as paid once it was paid on an outside page', async () => {
   await waitUntilGone('待确认')
 })
 
+// The server knows the amount of a payment method only for existing orders.
 it.each([
-  { order: 'a known order', orderNo: flowerOrderNo, hasAmount: true },
-  { order: 'an unknown order', orderNo: 'UNKNOWN', hasAmount: false },
+  { amount: 'known', orderNo: flowerOrderNo, isEnabled: true },
+  { amount: 'unknown', orderNo: 'UNKNOWN', isEnabled: false },
 ])(
-  'if the server refuses to look up the order, enables the payment only if a payment method has an amount: $order',
-  async ({ orderNo, hasAmount }) => {
+  'if the server refuses to look up the order, enables the payment only if the payment methods have an amount: $amount',
+  async ({ orderNo, isEnabled }) => {
     refuseOnce('cps/getOrder', '订单不存在')
     await openApp(`${checkstand}?orderNo=${orderNo}`)
     const payButton = (await see('确认支付')).closest('button')!
     await waitUntilGone('支付方式加载中')
-    await vi.waitFor(() => expect(payButton.disabled).toBe(!hasAmount))
+    await vi.waitFor(() => expect(payButton.disabled).toBe(!isEnabled))
   },
 )
 
@@ -319,6 +319,8 @@ it('charges the amount of the selected payment method only after the member has 
   ])
 })
 
+// Utility bills have payment methods of their own (`h5_cps`), but are paid like the orders of all
+// other partner services (`cps`).
 it.each([
   {
     order: 'a utility bill',
@@ -345,7 +347,7 @@ it.each([
     resultPage: '/addon/cps/pages/cps/index?url=http',
   },
   {
-    order: 'a payment code, without a position',
+    order: 'a payment code, even if the position of the phone is unknown',
     query: `orderNo=${otherOrderNo}&channel=cps&mold=sinopec`,
     orderLookups: [{ tradeNo: '' }],
     channelOfMethods: 'cps',
@@ -353,7 +355,7 @@ it.each([
     resultPage: '/addon/cheer/pages/payment_code/index?url=http',
   },
 ])(
-  'sends the channel of the order with each request, and opens the right page after the payment: $order',
+  'loads the payment methods for the order, pays through its channel, and then opens the right page: $order',
   async ({ query, orderLookups, channelOfMethods, channelOfPayment, resultPage }) => {
     await openApp(`${checkstand}?${query}`)
     await payFromBalance()
@@ -421,11 +423,12 @@ it('sends no request to the older payment service if its address is not configur
   const configureOnlyMainServer = () => vi.stubEnv('VITE_API_HOST', location.origin)
   configureOnlyMainServer()
   await openApp(olderPayment)
-  for (const button of ['点击重试', '确认支付']) {
-    await see('请求失败,请重试')
-    await tap(button)
-  }
-  await see('25.5')
+  await see('请求失败,请重试')
+  await tap('点击重试')
+  await see('请求失败,请重试')
+  await tap('确认支付')
+  const amountInLink = '25.5'
+  await see(amountInLink)
   expect(sentTo('v1/')).toEqual([])
 })
 
@@ -493,7 +496,8 @@ async function startOlderPayment(method: string) {
 it('confirms the payee before an immediate charge through the older payment service', async () => {
   const { balance: balanceBefore } = demoMember()
   await startOlderPayment('余额支付')
-  await see('店）”付款￥25.5吗')
+  const merchantName = '老陈手工面馆（文三路店）'
+  await see(`向“${merchantName}”付款￥25.5吗`)
   await tap('取消')
   await waitUntilGone('付款￥25.5吗')
   expect(demoMember().balance).toBe(balanceBefore)
@@ -528,11 +532,13 @@ it('asks before the member pays a second time through the older service if the f
   expect(payments).toHaveLength(1)
 })
 
-it('treats bank cards that failed to load as unknown, not as missing', async () => {
+it('offers to load the bank cards again if they failed to load, instead of adding a card', async () => {
   signInToOlderService()
   loseResponseOnce('userbanklist')
   await openApp(olderPayment)
   await see('银行卡加载失败')
+  const buttonToAddCard = '去绑定'
+  expect(document.body.textContent).not.toContain(buttonToAddCard)
   await tap('重试')
   await waitUntilGone('银行卡加载失败')
 })

@@ -108,7 +108,7 @@ it('marks missing and invalid fields of the application for a payment code', asy
   expect(document.querySelectorAll('.van-field--error')).toHaveLength(wrongFields.length)
 })
 
-it('activates the payment code even if the response to the application is lost', async () => {
+it('continues to the order of a payment code even if the response to the application is lost', async () => {
   await openApp(page('cheer'))
   await openApplication()
   loseResponseOnce('create_user')
@@ -191,21 +191,29 @@ it.each([
   expect(createdOrders()).toEqual([])
 })
 
-it('orders fuel at a station once although the response is lost, and shows the discount before and after the payment', async () => {
-  await openApp(stationsNearby)
-  await tap('畅行加油站')
-  await see('直降￥0.38/L')
+it('orders fuel at a station only once although the response is lost', async () => {
+  await openApp(stationPage)
   await tap('300元')
   await see('约40.00L')
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
+})
+
+it('shows the discount on fuel before and after the payment', async () => {
+  const [amount, litres, discountPerLitre] = [300, 40, 0.38]
+  const discount = litres * discountPerLitre
+  await openApp(stationsNearby)
+  await tap('畅行加油站')
+  await see(`直降￥${discountPerLitre}/L`)
+  await tap(`${amount}元`)
+  await see('约40.00L')
+  await tap('提交订单')
   await payFromBalance()
   await waitForPage(page('orderList'))
 
-  const [discountedPrice, discount] = ['284.80', '15.20']
-  const openOrder = () => tap(discountedPrice)
+  const openOrder = () => tap((amount - discount).toFixed(2))
   await openOrder()
   await see('共预计 40.00L')
-  await see(`￥${discount}`)
+  await see(`￥${discount.toFixed(2)}`)
 })
 
 it('orders no fuel while its price is being calculated', async () => {
@@ -348,16 +356,19 @@ it.each([
 const channelBusy = 2001
 
 it('returns from the order form to the home page if the payment channel is busy, even if another page is in between', async () => {
+  // The application for a payment code opens above the home page.
   await createAccount()
-  // The second status check opens the order form, above the application for a payment code.
+  // The second status check opens the order form above the application.
   await pollStatus(2)
   refuseOnce('create_order', '通道繁忙', channelBusy)
   await payAmount('300')
   await waitForPage(page('cheer'))
   await see('支付异常')
   await see('立即加油')
-  // The home page has deleted the message of the order form, so it shows the problem only once.
-  expect(getLocalItem('payCodeOpened')).toBeNull()
+  // The order form has stored under this key that the channel is busy. The home page deletes the
+  // value after showing the problem once.
+  const keyOfBusyChannel = 'payCodeOpened'
+  expect(getLocalItem(keyOfBusyChannel)).toBeNull()
 })
 
 it('shows the limit per payment during rush hour', async () => {
