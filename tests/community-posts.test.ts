@@ -316,12 +316,13 @@ it('keeps an edited title when the member leaves the app for a moment', async ()
 const countComments = (post: Post) => commentsOf(post.content_id).length
 const openCommentField = () => tap(document.querySelectorAll('footer button')[0])
 const commentField = () => document.querySelector<HTMLInputElement>('[placeholder=请输入关键字]')!
-/** Opens a post and types the comment 颜色很正, without sending it. */
+const ownComment = '颜色很正'
+/** Opens a post and types `ownComment`, without sending it. */
 async function draftComment(post: Post) {
   await openApp(detail(post))
   await see(`评论(${countComments(post)})`)
   await openCommentField()
-  await type('请输入关键字', '颜色很正')
+  await type('请输入关键字', ownComment)
 }
 
 it('rejects an empty comment', async () => {
@@ -345,7 +346,7 @@ it('sends a comment only once on a double tap', async () => {
   await see(`评论(${commentsBefore + 1})`)
   expect(countComments(post)).toBe(commentsBefore + 1)
   expect(newestComment()).toMatchObject({
-    comment_content: '颜色很正',
+    comment_content: ownComment,
     parent_comment_id: 0,
     reply_member_id: 0,
     level: 0,
@@ -357,9 +358,26 @@ async function startReplyToOwnComment(post: Post) {
   await draftComment(post)
   await tap('发送')
   await see(ownName)
-  await tap('颜色很正')
+  await tap(ownComment)
 }
 const replyPlaceholder = `回复：${ownName}`
+/** Opens a post, comments on it, and adds the reply 很好喝 to this comment. */
+async function replyToOwnComment(post: Post) {
+  const commentsBefore = countComments(post)
+  await startReplyToOwnComment(post)
+  await type(replyPlaceholder, '很好喝')
+  await tap('发送')
+  await see(`评论(${commentsBefore + 2})`)
+}
+async function deleteOwnComment() {
+  const comment = (await see(ownComment)).closest('article')!
+  // The buttons of the comment come before those of its replies.
+  const deleteCommentButton = findButton(comment, '删除')
+  await tap(deleteCommentButton)
+  await see('确定删除该评论吗')
+  await tap('确定')
+  await waitUntilGone(ownComment)
+}
 
 it('keeps a second reply that the member types while the first one is being sent', async () => {
   const post = findOrdinaryPost()
@@ -376,41 +394,34 @@ it('keeps a second reply that the member types while the first one is being sent
   expect(replyField.value).toBe('下次再来')
 })
 
-it('deletes a comment with its replies, and cancels a reply that the member is writing there', async () => {
+it('deletes a comment with its replies', async () => {
   const post = findOrdinaryPost()
   const commentsBefore = countComments(post)
-  await startReplyToOwnComment(post)
-  await type(replyPlaceholder, '很好喝')
-  await tap('发送')
-  await see(`评论(${commentsBefore + 2})`)
+  await replyToOwnComment(post)
+  await deleteOwnComment()
+  await see(`评论(${commentsBefore})`)
+})
 
+it('cancels a reply to a reply if the member deletes the comment to which both belong', async () => {
+  await replyToOwnComment(findOrdinaryPost())
   const startReplyToReply = () => tap('很好喝')
   await startReplyToReply()
-  const comment = document.querySelector('article article')!.parentElement!.closest('article')!
-  // The buttons of the comment come before those of its replies.
-  const deleteCommentButton = findButton(comment, '删除')
-  await tap(deleteCommentButton)
-  await see('确定删除该评论吗')
-  await tap('确定')
-  await waitUntilGone('颜色很正')
-  await see(`评论(${commentsBefore})`)
-  // The reply is cancelled: the field is for a new comment again.
+  expect(commentField()).toBeNull()
+  await deleteOwnComment()
+  // The field is for a new comment again.
   await vi.waitFor(() => expect(commentField()).not.toBeNull())
 })
 
 it('ignores a second tap on the delete button of a reply until the reply has disappeared', async () => {
   const post = findOrdinaryPost()
-  await startReplyToOwnComment(post)
-  await type(replyPlaceholder, '很好喝')
-  await tap('发送')
-  await see('很好喝')
+  await replyToOwnComment(post)
   const deleteReplyButton = findButton(document.querySelector('article article')!, '删除')
   await tap(deleteReplyButton)
   const releaseComments = delayRequest('sow_community/comment?')
   await tap('确定')
 
   // The server has deleted the reply, but the app still displays it until the comments reload.
-  await vi.waitFor(() => expect(newestComment().comment_content).toBe('颜色很正'))
+  await vi.waitFor(() => expect(newestComment().comment_content).toBe(ownComment))
   await sleep(50)
   await tap(deleteReplyButton)
   expect(document.body.textContent).not.toContain('确定删除')
@@ -424,7 +435,7 @@ it('counts a comment that was sent while the post reloaded', async () => {
   const commentsBefore = countComments(post)
   await draftComment(post)
   const releasePost = delayResponse(`/content/${post.content_id}?`)
-  const releaseComment = delayResponse('颜色很正')
+  const releaseComment = delayResponse(ownComment)
   returnToApp()
   await tap('发送')
 
@@ -451,33 +462,36 @@ it('removes a comment from the screen even if it was already deleted on another 
   await see(`评论(${commentsBefore})`)
 })
 
-/** Sends the comment 颜色很正, whose response is lost although the server stores the comment. */
+/** Sends `ownComment`. The server stores it, but the response is lost. */
 async function sendCommentWithoutResponse(post: Post) {
   await draftComment(post)
   loseResponseOnce('/comment')
   await tap('发送')
   await see('结果尚未确认')
 }
-/** Removes the comment that was sent last, as if its request had not reached the server either. */
+/**
+ * Removes the comment that was sent last from the server, as if not only the response but also the
+ * request had been lost.
+ */
 const discardNewComment = () => comments.list.shift()
-/** Turns an older comment on the post into one of the demo member with the text 颜色很正. */
+/** Turns an older comment on the post into one of the demo member with the text `ownComment`. */
 function addOlderCommentWithSameText(post: Post, { position = 0 } = {}) {
   const threads = commentsOf(post.content_id).filter(({ parent_comment_id }) => !parent_comment_id)
-  Object.assign(threads[position], { member_id: demoMemberId, comment_content: '颜色很正' })
+  Object.assign(threads[position], { member_id: demoMemberId, comment_content: ownComment })
 }
 /** Checks that the text is still in the field, and that sending it again causes a warning. */
 async function expectUnconfirmedComment() {
   await openCommentField()
   await tap('发送')
   await see('仍要提交')
-  expect(commentField().value).toBe('颜色很正')
+  expect(commentField().value).toBe(ownComment)
 }
 
 it('looks up a comment that got no response, scrolls to it and clears the field', async () => {
   await sendCommentWithoutResponse(findOrdinaryPost())
   const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
   await tap('去查看')
-  await see('颜色很正')
+  await see(ownComment)
   await openCommentField()
   await vi.waitFor(() => expect(commentField().value).toBe(''))
   expect(scrollIntoView).toHaveBeenCalledTimes(1)
@@ -490,9 +504,9 @@ it("does not mistake another member's comment with the same text for the unconfi
   newestComment().member_id = post.member_id
   const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
   await tap('去查看')
-  await see('颜色很正')
+  await see(ownComment)
   await openCommentField()
-  await vi.waitFor(() => expect(commentField().value).toBe('颜色很正'))
+  await vi.waitFor(() => expect(commentField().value).toBe(ownComment))
   expect(scrollIntoView).not.toHaveBeenCalled()
 })
 
@@ -505,7 +519,7 @@ it('does not mistake an older comment that was still loading for the unconfirmed
   discardNewComment()
   releaseOlderComments()
   await tap('去查看')
-  await see('颜色很正')
+  await see(ownComment)
   await expectUnconfirmedComment()
 })
 
@@ -517,7 +531,7 @@ it('does not mistake an older comment from the next page for the unconfirmed one
 
   // The second page loads while the new comment is being sent.
   loseResponseOnce('/comment')
-  const releaseComment = delayRequest('颜色很正')
+  const releaseComment = delayRequest(ownComment)
   await tap('发送')
   await scrollToEnd()
   await see(ownName)
@@ -671,10 +685,12 @@ it('comment sheet: sends the recipient and the level only with a reply to a repl
   })
 })
 
-it('comment panel: sends the recipient with every reply, and level 1 with a reply to a reply', async () => {
+it('comment panel: sends the recipient with every reply, and always level 1 with a reply to a reply', async () => {
   // The post can only be loaded while an app is running.
   await openApp(`${area}/scan_result`)
-  const { loadedPost, comment, reply } = await loadThread({ replyLevel: 3 })
+  // The comment sheet would send this level, but the panel does not.
+  const replyLevel = 3
+  const { loadedPost, comment, reply } = await loadThread({ replyLevel })
   await mountComments('comment-scrollview', { post: loadedPost })
   expect(await replyTo(reply)).toEqual({
     parent_comment_id: comment.comment_id,

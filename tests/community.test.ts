@@ -152,7 +152,10 @@ it('cuts a long post before an emoji that the limit of 39 characters would cut i
   await see(`${textBeforeEmoji}...`)
 })
 
-/** Waits for the button that follows a recommended member. The text "内容" is only on their card. */
+/**
+ * Waits for the button with which the member can follow this recommended member. Only the cards of
+ * recommended members contain the text "内容".
+ */
 const findFollowButton = (nickname: string) => findInCard(`${nickname} 内容`, toggleButton)
 
 it('follows a recommended member, but not if the server refuses', async () => {
@@ -363,7 +366,7 @@ it('finds posts by title once the member taps the search button', async () => {
   await openApp(`${area}/search`)
   await see(newestPost().content_title)
   await type('请输入关键字', '戚风')
-  // Before the button is tapped, the next page of the list still has all posts.
+  // Until the button is tapped, the next page of the list is loaded without the search text.
   await scrollToEnd()
   await see(laterPost().content_title)
   await tapByLabel('搜索')

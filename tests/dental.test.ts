@@ -150,10 +150,19 @@ it('creates an order even if the server refuses the list of earlier orders', asy
 })
 
 it.each([
-  { position: 'known', preparePhone: sharePosition, distances: ['166.9km', '167.8km', '168.5km'] },
-  { position: 'unknown', preparePhone: refusePosition, distances: [] },
+  {
+    position: 'known',
+    // The phone is in Hangzhou, but the selected place is in Shanghai.
+    preparePhone: sharePosition,
+    distances: ['166.9km', '167.8km', '168.5km'],
+  },
+  {
+    position: 'unknown',
+    preparePhone: refusePosition,
+    distances: [],
+  },
 ])(
-  "lists the clinics near a selected place, also on the search page, if the phone's position is $position",
+  "lists the clinics near a selected place, also on the search page, with distances only if the phone's position is known: $position",
   async ({ preparePhone, distances }) => {
     const [shanghai, clinicInShanghai] = ['121.475,31.232', '人民广场店']
     const clinicInHangzhou = '龙井山庄店'

@@ -342,6 +342,7 @@ it('shows a new voice in the list of voices, even if the member had selected ano
 it('rejects a text that is named .mp3', async () => {
   await openVoiceForm()
   phone.pickedFile = new File(['a text'], 'text.mp3')
+  // The phone cannot play this file, so it reports no duration.
   phone.videoSeconds = 0
   await tap('选择文件上传')
   await tap('上传mp3文件')

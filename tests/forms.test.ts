@@ -70,13 +70,11 @@ it('accepts an optional address only if it is complete or empty', async () => {
   await waitForPage('/app/pages/index/diy_form_result')
 })
 
-it('shows the entered data after the submission, and the full ID number only on demand', async () => {
-  const idNumber = '330106196503041523'
+it('shows the entered data after the submission', async () => {
   // Looks like a JSON list, but must stay text.
   const name = '[张三]'
   await openApp(eventForm)
   await fillEventForm(name)
-  await type('请输入监护人身份证号', idNumber)
   await tap('现场音乐')
   await tap('手作')
   pickFileOnce('作品.png')
@@ -86,15 +84,24 @@ it('shows the entered data after the submission, and the full ID number only on 
   await tap('请选择可到场日期')
   await tap('下一步')
   await tap('确认')
-  await see(' 至 ')
+  const selectedDates = (await see(' 至 ')).textContent!.trim()
   await tap('提交报名')
 
   await tap('查看填写详情')
   const recordPage = '[data-page$=diy_form_detail]'
-  await see(name)
-  await see('手作、现场音乐')
+  await waitForPage('/app/pages/index/diy_form_detail')
+  for (const text of [name, '手作、现场音乐', selectedDates]) await see(text)
   expect(document.querySelector(`${recordPage} img[alt="作品.png"]`)).toBeTruthy()
+})
 
+it('shows the full ID number of a submitted form only on demand', async () => {
+  const idNumber = '330106196503041523'
+  await openApp(eventForm)
+  await fillEventForm('张三')
+  await type('请输入监护人身份证号', idNumber)
+  await tap('提交报名')
+  await tap('查看填写详情')
+  await see('张三')
   await waitUntilGone(idNumber)
   const showIdNumber = () => tap('查看')
   await showIdNumber()
@@ -172,7 +179,7 @@ it('asks before leaving a form that could not be submitted offline', async () =>
   await see('填写的内容还没有提交')
 })
 
-it('asks before a page whose code failed to load reloads the app, which would discard text on the page below', async () => {
+it('warns that entered text will be lost before it reloads the app because the code of a page failed to load', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
   await openApp('/addon/shop/pages/ai/newConversation/index')
@@ -225,7 +232,7 @@ async function returnFromSignIn() {
 it.each([
   { situation: 'in the same window', prepare() {} },
   {
-    // Both windows share the stored page to return to, which the other one has removed.
+    // All windows share the stored page to return to. The other window has already removed it.
     situation: 'while another window is open',
     prepare: () => localStorage.removeItem('app:loginBack'),
   },

@@ -349,6 +349,7 @@ it('opens goods of the newcomer offer at their newcomer price', async () => {
 })
 
 it('offers a link to the home tab if the newcomer offer is closed', async () => {
+  // Despite its path, this page is the home tab, not the cart.
   const homeTab = '/addon/shop/pages/goods/cart'
   newcomers.active_status = 'close'
   await openApp('/addon/shop/pages/newcomer/list')

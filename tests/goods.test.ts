@@ -263,12 +263,13 @@ it("adds goods to the server's quantity in the cart, even if the cart list has n
 })
 
 it('adds the originally selected variant if the member selects another one during the request', async () => {
+  const [{ num: numberBefore }] = cartLinesOf(tea.lightSku)
   await openTeaWithoutCartList()
   await tap('加入购物车')
   await tap(popupButton('加入购物车'))
   await tap('浓香')
   await waitUntilAdded()
-  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: 2 }])
+  expect(cartLinesOf(tea.lightSku)).toMatchObject([{ num: numberBefore + 1 }])
   expect(cartLinesOf(tea.strongSku)).toEqual([])
 })
 
@@ -318,7 +319,9 @@ it('claims a coupon, and marks it as claimed', async () => {
 })
 
 it.each([
+  // The server creates the list before it receives the claim. Only the response is delayed.
   { content: 'does not contain the claim yet', delayList: delayResponse },
+  // The request for the list is delayed, and reaches the server after the claim.
   { content: 'already contains the claim', delayList: delayRequest },
 ])(
   'marks a coupon as claimed even if a reloaded list arrives first and $content',

@@ -7,7 +7,6 @@ import { sendEarlyRequests } from '@/platform/early'
 import { messageState } from '@/platform/messages'
 import {
   answerRequests,
-  goBack,
   waitForPage,
   openApp,
   tapByLabel,
@@ -199,7 +198,10 @@ it('returns the focus to the button tapped before the dialog opened', async () =
 /** Values of `is_modal`. */
 const [never, once, atEachStart] = [0, 1, 2]
 const [announcementId, noAnnouncement] = [11, '']
-/** Opens the home tab of a shop with this setting, after an announcement was closed earlier. */
+/**
+ * Opens the home tab while the announcement has this value of `is_modal`. `closedAnnouncement` is
+ * the ID of the announcement that the member closed on an earlier visit, if any.
+ */
 async function openHomeWithPopupSetting(is_modal: number, closedAnnouncement: number | string) {
   notices.list.find(({ id }) => id === announcementId)!.is_modal = is_modal
   setLocalItem('announcementId', closedAnnouncement)
@@ -208,10 +210,14 @@ async function openHomeWithPopupSetting(is_modal: number, closedAnnouncement: nu
 }
 
 it.each([
-  { setting: 'once', is_modal: once, closedAnnouncement: noAnnouncement },
-  { setting: 'at each start', is_modal: atEachStart, closedAnnouncement: announcementId },
+  { setting: 'once, if it is new', is_modal: once, closedAnnouncement: noAnnouncement },
+  {
+    setting: 'at each start, even if closed before',
+    is_modal: atEachStart,
+    closedAnnouncement: announcementId,
+  },
 ])(
-  'opens an announcement that the shop shows $setting, even if the check for updates fails',
+  'opens an announcement despite a failed check for updates, and stores that it was closed: shown $setting',
   async ({ is_modal, closedAnnouncement }) => {
     answerRequests('new_version', loseConnection)
     await openHomeWithPopupSetting(is_modal, closedAnnouncement)
@@ -269,7 +275,7 @@ async function findLinkTexts(name: string) {
 /** Values of `link_type`. */
 const [appPage, noLink, webPage, unknownType] = [1, 2, 3, 5]
 
-it('shows the visible feature links by `sort`, and those without it last, by ID', async () => {
+it('shows the visible feature links by `sort`, and those with none or 0 last, by ID', async () => {
   await openHomeWithLinks([
     { id: 9, name: '美食', sort: 3 },
     { id: 4, name: '签到', sort: 0 },
@@ -314,41 +320,42 @@ it('explains why a feature link opens nothing', async () => {
   expect((await see('没有链接')).closest('button')!.disabled).toBe(true)
 })
 
-it('opens the pages, websites and phone numbers of advertisements, but no link that the operator has removed', async () => {
-  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
-  const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
-  const siteUrl = 'https://shop.test/wap'
-  const page = '/addon/shop/pages/goods/rank'
-  const links = {
-    page: { link_type: appPage, link_path: siteUrl + page },
-    removed: { link_type: noLink, link_path: 'www.example.com/removed' },
-    website: { link_type: webPage, link_path: 'www.example.com/sale' },
-    phone: { link_type: appPage, link_path: 'tel:4008001234' },
-    memberTab: { link_type: appPage, link_path: `${siteUrl}/addon/shop/pages/member/index?mid=5` },
-  }
+const siteUrl = 'https://shop.test/wap'
+/** Opens the home tab with an advertisement for each of these links, and taps all of them. */
+async function tapAdsWith(links: { link_type: number; link_path: string }[]) {
   site.replies = {
     'GET /init': { 'site_info[wap_url]': siteUrl },
-    'GET /saas_common/ad/picList': {
-      data: Object.values(links).map(app_info => ({ pic_url: '', app_info })),
-    },
-  }
-  async function tapAd(link: keyof typeof links) {
-    const number = Object.keys(links).indexOf(link) + 1
-    await tap(await vi.waitUntil(() => document.querySelector(`[alt=活动推荐${number}]`), 5000))
+    'GET /saas_common/ad/picList': { data: links.map(app_info => ({ pic_url: '', app_info })) },
   }
   await openApp('/')
-  await tapAd('page')
-  await waitForPage(page)
-  await goBack()
+  for (const index of links.keys())
+    await tap(await vi.waitUntil(() => document.querySelector(`[alt=活动推荐${index + 1}]`), 5000))
+}
 
-  await tapAd('removed')
-  await tapAd('website')
-  await tapAd('phone')
-  await vi.waitFor(() => expect(call).toHaveBeenCalledWith(links.phone.link_path))
-  await tapAd('memberTab')
-  await see('我的订单')
+it.each([
+  { target: 'a page', page: '/addon/shop/pages/goods/rank', query: '' },
+  { target: 'a tab', page: '/addon/shop/pages/member/index', query: '?mid=5' },
+])('opens $target of the app from an advertisement', async ({ page, query }) => {
+  await tapAdsWith([{ link_type: appPage, link_path: siteUrl + page + query }])
+  await waitForPage(page)
+})
+
+it('opens the website of an advertisement, but not if the operator has removed the link', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)
+  await tapAdsWith([
+    { link_type: noLink, link_path: 'www.example.com/removed' },
+    { link_type: webPage, link_path: 'www.example.com/sale' },
+  ])
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalled())
   const openedWebsites = openWindow.mock.calls.map(([url]) => url)
-  expect(openedWebsites).toEqual([`https://${links.website.link_path}`])
+  expect(openedWebsites).toEqual(['https://www.example.com/sale'])
+})
+
+it('calls the phone number of an advertisement', async () => {
+  const call = vi.spyOn(location, 'href', 'set').mockImplementation(() => {})
+  const phoneLink = 'tel:4008001234'
+  await tapAdsWith([{ link_type: appPage, link_path: phoneLink }])
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith(phoneLink))
 })
 
 it('opens the page of goods even if the visit cannot be recorded, which is tried only once', async () => {

@@ -42,7 +42,10 @@ const storedAccounts = () => ({
   olderPaymentService: getLocalItem('access_token'),
 })
 
-/** Opens a link above a page of the member, accepts its account, and returns the sender's token. */
+/**
+ * Opens the sender's link from a page of the signed-in member, and agrees to use the sender's
+ * account. Returns the sender's token.
+ */
 async function openAcceptedLink() {
   setLocalItem('login_name', 'member')
   await openApp('/app/pages/setting/index')
@@ -110,11 +113,12 @@ it("asks again before a link signs the member out, even if they have accepted it
   await see(confirmation)
 })
 
-it("uses a link's account for the older payment service, but keeps the member's own for the next start", async () => {
+it("uses a link's account for the older payment service, but does not store it for the next start", async () => {
   setLocalItem('access_token', 'member')
   await openApp(`${paymentPage}&token=${createSenderToken()}&access_token=sender&login_name=sender`)
   await acceptAccount()
   expect((await memberStore()).access_token).toBe('sender')
+  // The storage still contains only the member's own account, which has no login name.
   expect(storedAccounts().olderPaymentService).toBe('member')
   expect(getLocalItem('login_name')).toBeNull()
 })
@@ -129,7 +133,7 @@ async function openLinkAsVisitor({ hasToken }: { hasToken: boolean }) {
   await openApp(`${paymentPage}&token=${senderToken ?? ''}&access_token=sender`, {
     signedIn: false,
   })
-  // Without a token, the link replaces no account of the visitor, so the app does not ask.
+  // Without a token, the app asks only if the link replaces stored credentials. A visitor has none.
   if (hasToken) await acceptAccount()
   await see('付款给商家')
   return senderToken
@@ -253,6 +257,7 @@ it.each([
     setLocalItem('login_name', 'member')
     const token = hasToken ? createSenderToken() : ''
     await openApp(`${paymentPage}&access_token=sender&login_name=sender&token=${token}`)
+    const { signedInMember: ownToken } = storedAccounts()
     await see(confirmation)
     await tap(dialogButton)
     await see('付款给商家')
@@ -260,7 +265,8 @@ it.each([
     expect(await memberStore()).toMatchObject({
       access_token: account,
       login_name: account,
-      partnerToken: getLocalItem('wapToken'),
+      // The partner services use the member's own account in each case.
+      partnerToken: ownToken,
     })
   },
 )
@@ -319,7 +325,8 @@ it('stores the planet ID of another phone number only at the sign-in, not when t
   expect(getLocalItem('auth_planet_id')).toBe(ownId)
 
   const { completeSignIn } = await import('@/stores/signIn')
-  await completeSignIn({ token: createSenderToken() }, { mobile: otherAccount.phone })
+  const tokenOfAnotherMember = createSenderToken()
+  await completeSignIn({ token: tokenOfAnotherMember }, { mobile: otherAccount.phone })
   expect(getLocalItem('auth_planet_id')).toBe(otherAccount.planetId)
 })
 
@@ -341,7 +348,7 @@ it('passes the order in a link to the chat, but neither its credentials nor anot
   const { src: chatAddress } = await findFrame()
   expect(chatAddress).toContain('order=5')
   expect(chatAddress).not.toMatch(/token|login_name/)
-  // The configured address of the chat already contains the language.
+  // The configured address of the chat sets the language to Chinese. A link cannot override it.
   expect(chatAddress).not.toContain('language=en')
 })
 

@@ -132,6 +132,7 @@ it('orders a parcel for the member whose token is in the link', async () => {
   await waitForPage('/addon/express_delivery/pages/my_order/index')
   expect(createdOrders()).toMatchObject([
     {
+      member_id: demoMember().member_id,
       more: {
         extension: {
           cargo: '茶具',
@@ -358,6 +359,8 @@ it.each([
 
 it.each([
   {
+    // The available days depend on the address.
+    missingChoice: 'day',
     state: 'has been changed',
     changeAddress: (address: MemberAddress) =>
       (address.full_address = '浙江省杭州市西湖区龙井路 1 号'),
@@ -365,13 +368,14 @@ it.each([
     shownAddress: '龙井路 1 号',
   },
   {
+    missingChoice: 'address',
     state: 'has been deleted',
     changeAddress: () => addresses.list.shift(),
     message: '请选择地址',
     shownAddress: '请选择详情地址信息',
   },
 ])(
-  'asks for a new day or address if the form of a cleaning is submitted again and its address $state',
+  'asks for another $missingChoice if the form of a cleaning is submitted again and its address $state',
   async ({ changeAddress, message, shownAddress }) => {
     await orderCleaning()
     changeAddress(addresses.list[0])

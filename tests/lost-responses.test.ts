@@ -312,7 +312,7 @@ it('asks before an unconfirmed order is sent again, even if another page has cre
   await see('仍要提交')
 })
 
-it('places an order without a question at the second attempt if the phone was offline at the first', async () => {
+it('does not ask whether to submit an order again if the phone was offline at the first attempt', async () => {
   const { length: ordersBefore } = orders.list
   await openShopCheckout()
   const goOnline = await goOffline()
@@ -321,6 +321,7 @@ it('places an order without a question at the second attempt if the phone was of
   goOnline()
   await tap('提交订单')
   await see('确认支付')
+  expect(document.body.textContent).not.toContain('仍要提交')
   expect(orders.list).toHaveLength(ordersBefore + 1)
 })
 

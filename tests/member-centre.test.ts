@@ -67,7 +67,8 @@ it('saves the selected sex and birthday at once', async () => {
   await openApp(profile)
   await tap('女')
   await vi.waitFor(() => expect(demoMember().sex).toBe(female))
-  // The member has no birthday yet, so the date picker starts with the current day.
+  // The member has no birthday yet: 2000-01-01 is only a placeholder, and the date picker starts
+  // with the current day.
   await tap('2000-01-01')
   await tap('确认')
   await vi.waitFor(() => expect(demoMember().birthday).toBe(dateInDays(0)))

@@ -68,7 +68,7 @@ it('redirects a visitor to the sign-in, instead of asking for an invitation code
   setLocalItem('is_invitation_code', 1)
   await openApp(memberTab, { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
-  // Without the stored value, the tab does not ask for the code after the sign-in, either.
+  // The value is deleted, so that the tab does not ask for the code after the sign-in.
   expect(getLocalItem('is_invitation_code')).toBeNull()
 })
 

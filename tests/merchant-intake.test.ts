@@ -536,6 +536,7 @@ it('clears the bank branch if its city changes, and requires another one', async
   await waitForPage(review)
   expect(intakes.details[merchants.rejected]).toMatchObject({
     openAccID: ningbo,
+    // Despite its name, this field contains the bank branch.
     card_city_id: branch.code,
   })
 })
@@ -576,25 +577,29 @@ it('keeps the end date of an ID card if the member taps the option that is alrea
   expect(intakes.details[merchants.rejected]).toMatchObject({ lawyerIdFailure: endDate })
 })
 
+/** Opens a rejected record with these stored values, changes only its description, and submits it. */
+async function submitNewDescription(storedValues: object) {
+  Object.assign(intakes.details[merchants.rejected]!, storedValues)
+  await openRejectedRecord()
+  await type('请填写门店描述', '好吃')
+  await tapInOrder('已阅读同意', '提交')
+  await waitForPage(review)
+}
+
 it("keeps the values of a rejected merchant's record that the member has not changed", async () => {
   const unchangedValues = {
     area_id: 330106,
     lawyerIdExpired: '20200518',
     businessFailure: '29991231',
   }
-  // This form would reject a discount of 5, but another form has stored it.
-  const storedNumbers = { discount: 5, lawyerSex: 2 }
-  const submittedTexts = { discount: '5', lawyerSex: '02' }
-  Object.assign(intakes.details[merchants.rejected]!, { ...unchangedValues, ...storedNumbers })
-  await openRejectedRecord()
-  await type('请填写门店描述', '好吃')
-  await tapInOrder('已阅读同意', '提交')
-  await waitForPage(review)
-  expect(intakes.details[merchants.rejected]).toMatchObject({
-    ...unchangedValues,
-    ...submittedTexts,
-    desc: '好吃',
-  })
+  await submitNewDescription(unchangedValues)
+  expect(intakes.details[merchants.rejected]).toMatchObject({ ...unchangedValues, desc: '好吃' })
+})
+
+it('accepts an unchanged discount that is invalid in this form, and submits stored numbers as texts', async () => {
+  // Another form, which accepts a discount of 5, has stored it.
+  await submitNewDescription({ discount: 5, lawyerSex: 2 })
+  expect(intakes.details[merchants.rejected]).toMatchObject({ discount: '5', lawyerSex: '02' })
 })
 
 it('opens the review instead of an empty form after an application', async () => {
@@ -613,7 +618,6 @@ it('lets an approved merchant change only the name, discount and description of 
   ])
 })
 
-/** Taps the delete button of the first picture in this section. */
 async function removeFirstPicture(label: string) {
   await tap((await sectionOf(label)).querySelector('[aria-label=删除]')!)
 }

@@ -236,29 +236,30 @@ it('removes the showings of the previous movie if those of the next one fail to 
   await waitUntilGone('散场')
 })
 
-/** Seats of the sixth row, which has double seats: 1 and 2, 3 and 4. */
-const [doubleSeat1, doubleSeat2, otherDoubleSeat] = ['6排1座', '6排2座', '6排3座']
+/** The two halves of a double seat, and one half of the next double seat. */
+const [leftHalf, rightHalf, halfOfNextSeat] = ['6排1座', '6排2座', '6排3座']
 
 it('selects and deselects a double seat only as a whole', async () => {
   await openApp(hall(firstShowing))
   const singleSeat = '1排1座'
-  await tapSeats(doubleSeat2, singleSeat)
+  await tapSeats(rightHalf, singleSeat)
   // The label of a selected seat begins with 取消, also that of the half that was not tapped.
-  await tapSeats(`取消${doubleSeat1}`)
-  await findSeat(doubleSeat2)
+  await tapSeats(`取消${leftHalf}`)
+  await findSeat(rightHalf)
   const priceOfSingleSeat = '￥39.90'
   await see(`${priceOfSingleSeat} 确认选座`)
 })
 
-it('limits the selection to four seats, of which a double seat has two', async () => {
+it('limits the selection to four seats, and counts a double seat as two', async () => {
   await openApp(hall(firstShowing))
   const singleSeat = '1排1座'
-  await tapSeats(doubleSeat2, singleSeat, otherDoubleSeat)
+  await tapSeats(rightHalf, singleSeat, halfOfNextSeat)
   await see('最多选择4个座位')
   const priceOfThreeSeats = '￥128.70'
   await see(priceOfThreeSeats)
   // If the seat were selected, its label would begin with 取消.
-  await findSeat(otherDoubleSeat)
+  const expectNotSelected = findSeat
+  await expectNotSelected(halfOfNextSeat)
 })
 
 /**

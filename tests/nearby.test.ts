@@ -166,7 +166,7 @@ it('shows no skeleton for services and banners if there were none at the last vi
   await openApp(nearbyTab)
   await see('电影')
 
-  // At the second visit, the server returns none, which replaces those stored before.
+  // At the second visit, the server returns empty lists, which replace the stored ones.
   const emptyList = async () => Response.json({ code: 1, data: [] })
   const [services, banners] = ['get_config_info', 'picList']
   answerRequests(services, emptyList)
@@ -409,7 +409,6 @@ it('still shows the description and phone number of a merchant after the phone h
 
 it('shows neither description nor phone number if somebody has changed the merchant in the link', async () => {
   const merchantInLink = await openMerchantFromList()
-  endSession()
   const changedMerchant = merchantInLink.replaceAll('陈', '张')
   await openApp(detailsFor(changedMerchant))
   await see('老张手工面馆')
@@ -418,25 +417,29 @@ it('shows neither description nor phone number if somebody has changed the merch
   await see('暂无联系电话')
 })
 
-const forgedMerchant = JSON.stringify({
-  merchant_name: '茶馆',
-  pic: 'data:image/svg+xml,x',
-  images: ['data:x'],
-  desc: '<img src=x onerror=alert(1)>',
-  lat: {},
-})
-it.each([
-  { link: 'a forged merchant', info: forgedMerchant, shown: '茶馆' },
-  { link: 'incomplete JSON', info: '{"merchant_name":', shown: '商家不存在' },
-  { link: 'no merchant', info: 'null', shown: '商家不存在' },
-])('renders no pictures and no HTML from the data in a link: $link', async ({ info, shown }) => {
+it('renders neither pictures nor HTML from the data of a forged merchant in a link', async () => {
   const areMerchantPicturesAllowed = 1
   setLocalItem('show_img', areMerchantPicturesAllowed)
+  const forgedMerchant = {
+    merchant_name: '茶馆',
+    pic: 'data:image/svg+xml,x',
+    images: ['data:x'],
+    desc: '<img src=x onerror=alert(1)>',
+    lat: {},
+  }
+  await openApp(detailsFor(JSON.stringify(forgedMerchant)))
+  await see(forgedMerchant.merchant_name)
+  const forgedElements = '[src^=data], [onerror]'
+  const pictureButtons = '[aria-label^=查看第]'
+  expect(document.querySelector(`[data-page] :is(${forgedElements}, ${pictureButtons})`)).toBeNull()
+})
+
+it.each([
+  { content: 'incomplete JSON', info: '{"merchant_name":' },
+  { content: 'no merchant', info: 'null' },
+])('reports that the merchant does not exist if the link contains $content', async ({ info }) => {
   await openApp(detailsFor(info))
-  await see(shown)
-  expect(
-    document.querySelector('[data-page] :is([src^=data], [onerror], [aria-label^=查看第])'),
-  ).toBeNull()
+  await see('商家不存在')
 })
 
 // ---- paying a merchant ----
@@ -489,15 +492,16 @@ it.each([
   expect(checkstandQuery().payAmount).toBe(amount)
 })
 
-it('opens the checkstand with the number, the amount and the channel of the order', async () => {
+it('opens the checkstand with all data that it needs to pay the order without looking it up', async () => {
   await openPayment()
-  await pay('5')
+  await pay('8')
   await waitForPage(checkstand)
   expect(checkstandQuery()).toEqual({
     orderNo: newestOrder().order_no,
-    payAmount: '5',
+    payAmount: '8',
     channel: 'locallife',
     payOrderChannel: 'locallife',
+    // The same code for all merchants and amounts.
     pmoAuthCode: '5',
     mold: 'locallife',
   })
@@ -660,7 +664,10 @@ async function payInWechat() {
   await tap('微信支付')
   await tap('确认支付')
 }
-/** Returns the spy with which the page opens a payment in WeChat. */
+/**
+ * Replaces the bridge through which pages open payments in WeChat. Returns the mock that receives
+ * the calls.
+ */
 function stubWechatBridge() {
   const invoke = vi.fn()
   vi.stubGlobal('WeixinJSBridge', { invoke })
@@ -739,9 +746,10 @@ it('does not redirect a member to WeChat who has already paid from the balance',
   expect(redirect).not.toHaveBeenCalled()
 })
 
-it('does not redirect to WeChat during another payment, but when the member then pays in WeChat', async () => {
+it('redirects to WeChat once the member pays there, but not while they pay from the balance', async () => {
   const redirect = enterWechat()
   const endLookup = await payDuringAccountLookup()
+  // Without the payment from the balance, the page would redirect after the lookup.
   await endLookup()
   expect(redirect).not.toHaveBeenCalled()
 
@@ -757,6 +765,7 @@ it("sends WeChat's code only once, even if the page is shown again or reloaded",
   const sentCodes = recordRequests('getOpenId')
   await returnFromWechat()
   await showPageAgain()
+  // A reload opens the same URL as the return from WeChat. It still contains the code.
   const reloadPage = returnFromWechat
   await reloadPage()
   await showPageAgain()
@@ -782,8 +791,11 @@ it("ignores a stranger's WeChat code in a link, even after the page has redirect
   await openWechatOrder(`${paymentLink}&code=strangers-code&state=${account}`)
   await vi.waitFor(() => expect(redirect).toHaveBeenCalledOnce())
 
-  // The member comes back from WeChat with the back button, so the link still has the code.
-  await showPageAgain()
+  // The member comes back from WeChat with the back button. The link still contains the stranger's
+  // code, which the app must not send.
+  const returnWithBackButton = showPageAgain
+  await returnWithBackButton()
+  // It must not redirect or send the code on a later visit either.
   await showPageAgain()
   expect(sentCodes).toEqual([])
   expect(redirect).toHaveBeenCalledOnce()

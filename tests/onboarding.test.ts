@@ -352,8 +352,8 @@ it('rejects an invalid discount, contact name or email address of a store', asyn
   await submitAndSee('邮箱格式不正确')
 })
 
-/** Opens the demo member's store for editing, and types a new discount. */
-async function typeDiscount(discount: string) {
+/** Opens the form of the demo member's store, and fills it in with a new discount. */
+async function fillStoreForm({ discount }: { discount: string }) {
   await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await fillAndVerifyContact()
   await typeAll({ 请输入门店让利: discount, 请输入联系邮箱: 'a@b.cn' })
@@ -361,14 +361,19 @@ async function typeDiscount(discount: string) {
 
 it('does not save a store if the map service cannot locate its address', async () => {
   const { discount } = sellers.stores[demoMemberId]!
-  await typeDiscount('0')
+  await fillStoreForm({ discount: '0' })
   refuseOnce('geocode/geo', '')
   await submitAndSee('获取经纬度失败')
   expect(sellers.stores[demoMemberId]!.discount).toBe(discount)
 })
 
 it.each([
-  { data: 'a store', lookup: 'geocode/geo', fillForm: () => typeDiscount('0') },
+  {
+    data: 'a store',
+    // Before the form is sent, the map service looks up the position of the store's address.
+    lookup: 'geocode/geo',
+    fillForm: () => fillStoreForm({ discount: '0' }),
+  },
   {
     data: 'a licence',
     lookup: 'corporate_information',
@@ -394,7 +399,7 @@ it.each([
 
 it("changes a store's discount but not its pictures, and reports if the response is lost", async () => {
   const { images } = sellers.stores[demoMemberId]!
-  await typeDiscount('0')
+  await fillStoreForm({ discount: '0' })
   loseResponseOnce('merchant/apply')
   await submitAndSee('服务繁忙')
   expect(sellers.stores[demoMemberId]).toMatchObject({ discount: '0', images })
@@ -524,11 +529,14 @@ it('asks before the member leaves the short application with changes', async () 
 
 it('shows why the server refused the short application, and can submit it again', async () => {
   await openShortApplication()
-  await tap('待激活')
+  const newRechargeType = '待激活'
+  await tap(newRechargeType)
   refuseOnce('v2/apply', '名称已被使用')
   await submitAndSee('名称已被使用', '提交')
   await tapInOrder('知道了', '提交')
-  await vi.waitFor(() => expect(rejectedPapers().application!.recharge_type).toBe(codes.待激活))
+  // The server stores the new type only with the second submission.
+  const storedType = () => rejectedPapers().application!.recharge_type
+  await vi.waitFor(() => expect(storedType()).toBe(codes[newRechargeType]))
 })
 
 it('removes one licence from the short application, and keeps all other data', async () => {
@@ -545,6 +553,7 @@ it('removes one licence from the short application, and keeps all other data', a
   await vi.waitFor(() =>
     expect(rejectedPapers().application).toEqual({
       ...application,
+      // The form also sends the name of the supplier, and the type that was selected above.
       name,
       recharge_type: codes.待激活,
       license_img: 'a.png,c.png',

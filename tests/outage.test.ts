@@ -57,7 +57,7 @@ function expectFailureOnPage() {
 }
 
 it.each(addresses)(
-  'shows a failure, not an empty list, and a button or link while the server is down: %s',
+  'reports a failure instead of an empty list, and offers a way to continue, while the server is down: %s',
   async address => {
     answerAllRequests(serverError)
     const errors = vi.spyOn(console, 'error').mockReset()

@@ -330,8 +330,8 @@ function replacePage(
 }
 
 /**
- * Opens the order list of an invented service. Its only order can be cancelled with a reason, and
- * its tabs never load.
+ * Opens the order list of an invented service. The list contains one order, which the member can
+ * cancel after entering a reason. The tabs of the list never load.
  */
 async function openOrdersOfInventedService() {
   const order = {

@@ -280,12 +280,15 @@ it('keeps the sheet open while a payment is being sent, and then offers to open 
   const payments = recordRequests('aggregate_payment/pay')
   await tap('确认支付')
   await vi.waitUntil(() => payments.length)
+  // The sheet ignores the tap.
   await tapCloseButton()
-  releasePayment()
+  await waitForResponses()
+  await see(methodWithoutPassword.name)
 
+  releasePayment()
   await see('支付成功')
-  const returnToSheet = '继续支付'
-  await see(returnToSheet)
+  // The dialog offers to return to the sheet, or to open the order.
+  await see('继续支付')
   await tap('查看订单')
   await waitForPage('/addon/saas_supply_chain/pages/payment/detail?order_id=5001')
 })

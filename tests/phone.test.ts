@@ -17,6 +17,8 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { packageManifest } from '../src/config/phone'
 
+/** App IDs of the two deployments that are created one after the other in the same folder. */
+const [firstAppId, latestAppId] = ['test.shop.first', 'test.shop.second']
 const root = mkdtempSync(join(tmpdir(), 'phone-'))
 const read = (file: string) => readFileSync(join(root, file), 'utf8')
 /** Returns the first group of each match. */
@@ -55,7 +57,7 @@ beforeAll(async () => {
   writeFileSync(join(root, 'ios/App/Podfile'), '')
   // Create two deployments in the same folders, so that the tests notice what is left of the first
   // one. Run them one after the other, because the first run also installs the shell's CLI.
-  for (const appId of ['test.shop.first', 'test.shop.second']) {
+  for (const appId of [firstAppId, latestAppId]) {
     await createProject('android', appId)
     await createProject('ios', appId)
   }
@@ -107,7 +109,7 @@ test('Android opens vexa://open links, but no other host', () => {
 
 test('an Android project that is created again has the app ID and version of the latest deployment', () => {
   const settings = read('android/app/phone.gradle')
-  expect(settings).toContain("applicationId = 'test.shop.second'")
+  expect(settings).toContain(`applicationId = '${latestAppId}'`)
   expect(settings).toContain(`versionCode = ${packageManifest.versionCode}`)
 })
 
@@ -121,8 +123,8 @@ test('an Android project that is created again contains each addition only once'
 test('an iOS project that is created again contains only the latest deployment', () => {
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   const bundleIds = findAll(project, /PRODUCT_BUNDLE_IDENTIFIER = (.+?);/g)
-  expect(new Set(bundleIds)).toEqual(new Set(['test.shop.second']))
-  // A new project contains each of these twice. The second run must not add them again.
+  expect(new Set(bundleIds)).toEqual(new Set([latestAppId]))
+  // A new project contains each of these twice. The latest deployment must not add them again.
   for (const setting of ['CODE_SIGN_ENTITLEMENTS', '-ObjC', 'PrivacyInfo.xcprivacy in Resources']) {
     const occurrences = project.split(setting).length - 1
     expect(occurrences, setting).toBe(2)

@@ -223,9 +223,10 @@ it.each(searches)(
   },
 )
 
-it('searches the list of cities by name', async () => {
+it('lists the cities without the headings of the city data, and searches them by name', async () => {
   await openApp('/addon/components/city-locate/index?type=live_city', { signedIn: false })
   await see('齐齐哈尔')
+  // The city data also contain headings that are not cities, such as 省直辖县.
   const headingInCityData = '直辖'
   await waitUntilGone(headingInCityData)
   await type('请输入城市名称', '火星')
