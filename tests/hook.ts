@@ -13,18 +13,20 @@ const makePage = () =>
     handlers: new Map(),
   }) as unknown as Page
 
-/** Opens another page on top, as if the member had left the current one. */
+/** Opens another page on top of the current one, so that the hook's page is no longer active. */
 export function leavePage() {
   pageStack.value = [...pageStack.value, makePage()]
 }
 
-/** Runs a hook inside a component on the top page. `render` may show what the hook returns. */
+/** Runs a hook in a component on a new page. Returns its result, which `render` can display. */
 export function runOnPage<Result extends object>(
   hook: () => Result,
   render?: (result: Result) => VNode,
 ): Result & { close(): void } {
   const page = makePage()
   pageStack.value = [page]
+  document.body.innerHTML = '<div id="app"></div>'
+
   let result!: Result
   const app = createApp({
     setup() {
@@ -32,39 +34,41 @@ export function runOnPage<Result extends object>(
       return () => render?.(result)
     },
   })
-  document.body.innerHTML = '<div id="app"></div>'
   app.use(createPinia()).provide(pageKey, page).mount('#app')
   const close = () => app.unmount()
   onTestFinished(close)
   return Object.assign(result, { close })
 }
 
-/** Waits until pending promises and the updates that follow from them are done. */
+/** Waits until the callbacks of settled promises have run, and the page is updated. */
 export const flushPromises = () => new Promise(resolve => setTimeout(resolve))
 
 /**
- * Creates a request function whose calls stay pending until the test resolves or rejects them, in
- * any order.
+ * A call of a request function from `createManualRequest`. `resolve` and `reject` return when the
+ * code under test has handled the outcome.
+ */
+interface ManualCall<Reply> {
+  parameters: any[]
+  resolve(reply: Reply): Promise<unknown>
+  reject(failure?: unknown): Promise<unknown>
+}
+/**
+ * Creates a request function, and the list of its calls. Each call stays pending until the test
+ * resolves or rejects it, in any order.
  */
 export function createManualRequest<Reply = any>() {
-  const calls: {
-    parameters: any[]
-    resolve(reply: Reply): Promise<unknown>
-    reject(failure?: unknown): Promise<unknown>
-  }[] = []
+  const calls: ManualCall<Reply>[] = []
   const request = (...parameters: any[]) =>
-    new Promise<Reply>((resolveCall, rejectCall) => {
-      calls.push({
-        parameters,
-        resolve(reply) {
-          resolveCall(reply)
-          return flushPromises()
-        },
-        reject(failure) {
-          rejectCall(failure)
-          return flushPromises()
-        },
-      })
+    new Promise<Reply>((resolveRequest, rejectRequest) => {
+      function resolve(reply: Reply) {
+        resolveRequest(reply)
+        return flushPromises()
+      }
+      function reject(failure?: unknown) {
+        rejectRequest(failure)
+        return flushPromises()
+      }
+      calls.push({ parameters, resolve, reject })
     })
   return { calls, request }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import sandbox, { resetSandbox } from '../sandbox'
 
-// A busy machine can be slow: Vitest's default limit of one second would fail correct tests.
+// On a busy machine, correct tests would exceed Vitest's default timeout of one second.
 const { waitFor, waitUntil } = vi
 const defaultTimeout = 12000
 vi.waitFor = (callback, options = defaultTimeout) => waitFor(callback, options)
@@ -12,8 +12,8 @@ if (globalThis.navigator)
   Object.defineProperty(navigator, 'language', { value: 'zh-CN', configurable: true })
 
 /**
- * Sends uploads through `fetch`, like all other requests. The app uses XMLHttpRequest for them to
- * show their progress.
+ * Replaces XMLHttpRequest, which the app uses for uploads because it reports their progress. Sends
+ * them through `fetch` instead, so that they reach the sandbox like all other requests.
  */
 class UploadRequest {
   upload: { onprogress?(event: object): void } = {}
@@ -46,8 +46,8 @@ class UploadRequest {
   }
 }
 
-// The sandbox server answers inside the test process, even requests of a test that has already
-// ended.
+// Send all requests to the sandbox, which runs in the test process. `fetch` is not restored after a
+// test, because the app may still send requests then.
 beforeEach(() => {
   resetSandbox()
   vi.stubGlobal('XMLHttpRequest', UploadRequest)
