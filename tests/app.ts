@@ -262,7 +262,7 @@ export const sleep = (milliseconds: number) =>
     setTimeout(resolve, milliseconds)
   })
 /** Gives the app time to react to an event, so that a test can prove that it does nothing. */
-export const allowTimeToReact = () => sleep(100)
+export const allowTimeToReact = () => sleep(200)
 
 /** Opens a page on top of the current one, as a link in the app does. */
 export const navigateTo = async (path: string) =>
