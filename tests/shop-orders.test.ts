@@ -23,11 +23,15 @@ import {
 
 const orderPage = '/addon/shop/pages/order/detail'
 const reviewForm = '/addon/shop/pages/evaluate/order_evaluate'
-/** IDs of the demo member's orders. The completed ones have not been reviewed yet. */
+/** IDs of the demo member's orders. The member has not reviewed the completed ones yet. */
 const orderIds = {
   unpaid: 5021,
+  forPickup: 5022,
   sentByParcel: 5023,
+  sentByCourier: 5024,
+  forService: 5025,
   completed: 5026,
+  paidByFriend: 5027,
   shippedExchange: 5028,
   completedExchange: 5029,
 }
@@ -39,6 +43,15 @@ const refunding = 2
 const findGoodsLine = async (goodsName: string) => (await see(goodsName)).closest('div:has(img)')!
 
 const [itemId, refundNumber] = [900, 'TK900']
+/** Adds an item with a newcomer price to an order, and to a refund. */
+function addNewcomerItem() {
+  const item = { goods_name: '新人茶', extend: { is_newcomer: 1, newcomer_price: '9.90' } }
+  const [orderedItem] = findOrder(orderIds.completed).goods
+  Object.assign(orderedItem, { ...item, order_goods_id: itemId, is_enable_refund: 1 })
+  const [refund] = refunds.list
+  refund.order_refund_no = refundNumber
+  Object.assign(refund.order_goods, item)
+}
 it.each([
   'order/list?status=5',
   `order/detail?order_id=${orderIds.completed}`,
@@ -46,16 +59,7 @@ it.each([
   'refund/list',
   `refund/detail?order_refund_no=${refundNumber}`,
 ])('shows the newcomer price of an item on the page %s', async page => {
-  const newcomerItem = {
-    goods_name: '新人茶',
-    extend: { is_newcomer: 1, newcomer_price: '9.90' },
-  }
-  const [orderedItem] = findOrder(orderIds.completed).goods
-  Object.assign(orderedItem, { ...newcomerItem, order_goods_id: itemId, is_enable_refund: 1 })
-  const [refund] = refunds.list
-  refund.order_refund_no = refundNumber
-  Object.assign(refund.order_goods, newcomerItem)
-
+  addNewcomerItem()
   await openApp(`/addon/shop/pages/${page}`)
   const goodsLine = await findGoodsLine('新人茶')
   expect(goodsLine.textContent).toMatch(/￥9\.90\s*x1/)
@@ -94,45 +98,51 @@ it('rejects a blank review', async () => {
   )
 })
 
-it('shows an anonymous review in its order and with the goods, once the server has accepted it', async () => {
+it('shows an anonymous review in its order and with the goods', async () => {
   const { goods } = findOrder(orderIds.completed)
-  // Each item needs a review, so leave only one.
+  const onlyItem = goods[0]
+  // The form requires a review of each item, so keep only one.
   goods.length = 1
   await openApp(`${orderPage}?order_id=${orderIds.completed}`)
   await tap('评价')
   await waitForPage(`${reviewForm}?order_id=${orderIds.completed}`)
   await type('请在此处输入你的评价', ' 版型很正 ')
   await tap('匿名')
-  refuseOnce('shop/order/evaluate', '系统繁忙')
-  await tap('提交')
-  await see('系统繁忙')
   await tap('提交')
   await waitForPage(`${reviewForm}_view?order_id=${orderIds.completed}`)
   await see('版型很正')
   await tapByLabel('返回')
   await see('查看评价')
 
-  await openApp(`/addon/shop/pages/evaluate/list?goods_id=${goods[0].goods_id}`)
+  await openApp(`/addon/shop/pages/evaluate/list?goods_id=${onlyItem.goods_id}`)
   await see('匿名用户')
   await see('版型很正')
 })
 
+it('sends a review again after the server has refused it', async () => {
+  await openApp(`${reviewForm}?order_id=${orderIds.completedExchange}`)
+  await type('请在此处输入你的评价', '茶汤清亮')
+  refuseOnce('shop/order/evaluate', '系统繁忙')
+  await tap('提交')
+  await see('系统繁忙')
+  await tap('提交')
+  await waitForPage(`${reviewForm}_view?order_id=${orderIds.completedExchange}`)
+})
+
 it.each([
-  { area: 'shop', goods: ['智能运动手表', '百花蜂蜜 500g'] },
-  { area: 'saas_supply_chain', goods: ['智能运动手表', '百花蜂蜜 500g', '草莓味软糖礼盒'] },
-])(
-  'offers a review of refunded goods only for orders of the supply chain: $area',
-  async ({ area, goods }) => {
-    const refundedItem = findOrder(orderIds.completed).goods.find(
-      ({ goods_name }) => goods_name === '草莓味软糖礼盒',
-    )!
-    refundedItem.status = refunding
-    await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=${orderIds.completed}`)
-    await see(goods[0])
-    const listedGoods = [...document.querySelectorAll('section p.truncate')]
-    expect(listedGoods.map(({ textContent }) => textContent!.trim())).toEqual(goods)
+  { rule: 'does not offer a review of refunded goods of the shop', area: 'shop', isOffered: false },
+  {
+    rule: 'offers a review of refunded goods of the supply chain',
+    area: 'saas_supply_chain',
+    isOffered: true,
   },
-)
+])('$rule', async ({ area, isOffered }) => {
+  const [keptItem, refundedItem] = findOrder(orderIds.completed).goods
+  refundedItem.status = refunding
+  await openApp(`/addon/${area}/pages/evaluate/order_evaluate?order_id=${orderIds.completed}`)
+  await see(keptItem.goods_name)
+  expect(document.body.textContent!.includes(refundedItem.goods_name)).toBe(isOffered)
+})
 
 it('sends a review only after its pictures have been uploaded', async () => {
   const finishUpload = delayRequest('file/image')
@@ -182,43 +192,43 @@ it('opens the existing review instead of the form if the order has been reviewed
 const redemptionCode = (orderId: number) => String(20_000_000 + orderId)
 it.each([
   {
-    order: 'for pickup',
-    id: 5022,
-    shown: ['提货时间', redemptionCode(5022), '申请退款'],
+    rule: 'the time and code of a pickup, but nothing about a shipment',
+    orderId: orderIds.forPickup,
+    shown: ['提货时间', redemptionCode(orderIds.forPickup), '申请退款'],
     hidden: ['查看物流', '确认收货'],
   },
   {
-    order: 'sent by parcel',
-    id: orderIds.sentByParcel,
+    rule: 'the tracking of a parcel, but no code',
+    orderId: orderIds.sentByParcel,
     shown: ['查看物流', '确认收货'],
     hidden: ['关闭订单', '核销信息'],
   },
   {
-    order: 'sent by a local courier',
-    id: 5024,
+    rule: 'the courier of a local delivery instead of a tracking',
+    orderId: orderIds.sentByCourier,
     shown: ['同城配送-岚山闪送', '陈师傅', '确认收货'],
     hidden: ['查看物流'],
   },
   {
-    order: 'for a service with codes',
-    id: 5025,
-    shown: ['剩余2次/共3次', '永久', redemptionCode(5025)],
+    rule: 'the remaining uses of a service, but no recipient',
+    orderId: orderIds.forService,
+    shown: ['剩余2次/共3次', '永久', redemptionCode(orderIds.forService)],
     hidden: ['预留手机'],
   },
   {
-    order: 'paid by a friend',
-    id: 5027,
+    rule: 'the friend who paid, the review, and the form, but no gifts',
+    orderId: orderIds.paidByFriend,
     shown: ['山间客的帮付', '查看评价', '参加场次'],
     hidden: ['赠品'],
   },
   {
-    order: 'paid with points',
-    id: orderIds.completedExchange,
+    rule: 'the price of an exchange in points and money, without fees of 0',
+    orderId: orderIds.completedExchange,
     shown: ['300积分+38.00元', '300积分+￥38.00'],
     hidden: ['￥0'],
   },
-])('shows only the details that apply to an order $order', async ({ id, shown, hidden }) => {
-  await openApp(`${orderPage}?order_id=${id}`)
+])('shows on the page of an order: $rule', async ({ orderId, shown, hidden }) => {
+  await openApp(`${orderPage}?order_id=${orderId}`)
   for (const text of shown) await see(text)
   for (const text of hidden) await waitUntilGone(text)
 })
@@ -233,7 +243,7 @@ it('offers no review of an order whose goods are being refunded, but a link to t
   await waitForPage('/addon/shop/pages/refund/detail?order_refund_no=TK1')
 })
 
-/** Opens the tracking of an order that was sent in three parcels. Returns their tracking numbers. */
+/** Opens the tracking of an order that was sent in three parcels. Returns the tracking numbers. */
 async function openTrackingOfThreeParcels() {
   const order = findOrder(orderIds.sentByParcel)
   order.more.parcels = 3
@@ -249,14 +259,14 @@ it('shows the tracking number of the third parcel of an order under 包裹3', as
 })
 
 it('hides the tracking of the first parcel if that of the selected parcel fails to load', async () => {
-  const [firstNumber] = await openTrackingOfThreeParcels()
+  const [firstNumber, , thirdNumber] = await openTrackingOfThreeParcels()
   await see(firstNumber)
   refuseOnce('shop/order/logistics', '物流公司没有回应')
   await tap('包裹3')
   await see('物流公司没有回应')
   await waitUntilGone(firstNumber)
   await tap('重试')
-  await see('快件正在派送')
+  await see(thirdNumber)
 })
 
 it.each([
@@ -269,12 +279,13 @@ it.each([
 })
 
 it('filters the reviews of goods by rating', async () => {
+  const [goodReview, badReview] = ['送长辈很合适', '等了五天才发货']
   await openApp('/addon/shop/pages/evaluate/list?goods_id=101')
-  await see('青**茶')
-  const badReviews = [...document.querySelectorAll('[role=tab]')].at(-1)!
-  await tap(badReviews)
-  await see('等了五天才发货')
-  await waitUntilGone('送长辈很合适')
+  await see(goodReview)
+  const tabOfBadReviews = [...document.querySelectorAll('[role=tab]')].at(-1)!
+  await tap(tabOfBadReviews)
+  await see(badReview)
+  await waitUntilGone(goodReview)
 })
 
 it('leads from the points mall to the exchange of the selected quantity', async () => {
@@ -305,19 +316,20 @@ it('opens an exchange order from its list', async () => {
 })
 
 const pointsMall = '/addon/shop/pages/point/list'
-it('reverses the sort order of the points mall with each tap on a column', async () => {
+it('sorts the points mall by the tapped column, and reverses the order with the next tap', async () => {
   const requests = recordRequests('shop/exchange')
+  const expectSorting = (sorting: { order: string; sort: string }) =>
+    vi.waitFor(() => expect(requests.at(-1)!.data).toMatchObject(sorting))
   await openApp(pointsMall)
   await see('已兑')
-  for (const { column, order, sort } of [
-    { column: '价格', order: 'price', sort: 'asc' },
-    { column: '价格', order: 'price', sort: 'desc' },
-    { column: '价格', order: 'price', sort: 'asc' },
-    { column: '销量', order: 'total_exchange_num', sort: 'asc' },
-  ]) {
-    await tap(column)
-    await vi.waitFor(() => expect(requests.at(-1)!.data).toMatchObject({ order, sort }))
-  }
+  await tap('价格')
+  await expectSorting({ order: 'price', sort: 'asc' })
+  await tap('价格')
+  await expectSorting({ order: 'price', sort: 'desc' })
+  await tap('价格')
+  await expectSorting({ order: 'price', sort: 'asc' })
+  await tap('销量')
+  await expectSorting({ order: 'total_exchange_num', sort: 'asc' })
 })
 
 it('searches the points mall without a sort column, but keeps the sort direction', async () => {
@@ -325,10 +337,13 @@ it('searches the points mall without a sort column, but keeps the sort direction
   await openApp(pointsMall)
   await tap('销量')
   await type('请搜索您想要的商品', '绿茶')
-  document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
+  const submitSearch = () =>
+    document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }))
+  submitSearch()
   await see('岚山高山云雾绿茶')
-  await waitUntilGone('手绘真丝折扇')
+  const otherGoods = '手绘真丝折扇'
+  await waitUntilGone(otherGoods)
   expect(requests.at(-1)!.data).toMatchObject({ names: '绿茶', order: 'all', sort: 'asc' })
-  // The search must not reload the app, as a submitted form does by default.
+  // The search does not reload the app, as a submitted form does by default.
   expect(currentPage()).toBe(pointsMall)
 })
