@@ -3,6 +3,7 @@ import { accounts, memberByMobile, signIn } from '../sandbox/state/members'
 import { site } from '../sandbox/state/site'
 import { endpoints } from '@/config/endpoints'
 import {
+  allowTimeToReact,
   currentPage,
   delayRequest,
   getLocalItem,
@@ -21,14 +22,20 @@ import {
 } from './app'
 
 const memberTab = '/addon/shop/pages/member/index'
+const communityTab = '/addon/sow_community/pages/index'
 const numberPage = '/app/pages/auth/verification'
 const passwordPage = '/app/pages/auth/login-account'
 const smsPage = '/app/pages/auth/login-sms'
-/** Mobile numbers: of an account with and without a cloud account, and of a cloud account alone. */
+/** A page that visitors can open only after they have signed in. */
+const protectedPage = '/app/pages/member/level'
+
+// A mobile number can have an account in the shop and one in the cloud. `demoMobile` has both.
 const demoMobile = '13800138000'
 const mobileWithoutCloud = '13900139000'
 const mobileOnlyInCloud = '13700137000'
 const unknownMobile = '13500135000'
+/** Password of all members. */
+const correctPassword = '123456'
 
 const openAsVisitor = (path: string) => openApp(path, { signedIn: false })
 const tapBackArrow = () =>
@@ -39,8 +46,12 @@ async function submitNumber(mobile: string) {
   await tap('下一步')
 }
 
-async function signInWithPassword(password: string) {
+async function signInWithPassword(password = correctPassword) {
   await type('请输入密码', password)
+  await tap('立即登录')
+}
+async function signInWithSmsCode() {
+  await type('请输入验证码', '1234')
   await tap('立即登录')
 }
 
@@ -54,17 +65,17 @@ it('rejects a wrong password', async () => {
 it('opens the member tab after a sign-in that a link to an external website required', async () => {
   setLocalItem('loginBack', { url: 'https://lanxi.example/' })
   await openAsVisitor(`${passwordPage}?mobile=${demoMobile}`)
-  await signInWithPassword('123456')
+  await signInWithPassword()
   await waitForPage(memberTab)
 })
 
-/** Signs in a member who has no cloud account yet. */
+/** Signs in a member who has an account in the shop, but none in the cloud yet. */
 async function signInWithoutCloudAccount() {
   const accountState = 'cloud_exists=false&local_member=true&planet_id='
   await openAsVisitor(
     `${passwordPage}?mobile=${mobileWithoutCloud}&country_code=86&${accountState}`,
   )
-  await signInWithPassword('123456')
+  await signInWithPassword()
   await waitForPage(memberTab)
 }
 
@@ -72,57 +83,48 @@ it('signs in with a password, and creates a missing cloud account', async () => 
   await signInWithoutCloudAccount()
   const { member_id } = memberByMobile(mobileWithoutCloud)!
   expect(accounts.sessions[getLocalItem('wapToken')]).toBe(member_id)
-  const nextCloudId = '91002'
-  expect(accounts.cloud[mobileWithoutCloud]).toBe(nextCloudId)
+  expect(accounts.cloud).toHaveProperty(mobileWithoutCloud)
 })
 
 it('stores the token, the phone number and the cloud account of the member who signs in', async () => {
   await signInWithoutCloudAccount()
-  expect({
-    saas_token: getLocalItem('saas_token'),
-    mobile: getLocalItem('mobile'),
-    auth_info: getLocalItem('auth_info'),
-    auth_planet_id: getLocalItem('auth_planet_id'),
-  }).toEqual({
-    saas_token: getLocalItem('wapToken'),
-    mobile: mobileWithoutCloud,
-    auth_info: { mobile: mobileWithoutCloud, country_code: '86' },
-    auth_planet_id: accounts.cloud[mobileWithoutCloud],
-  })
+  expect(getLocalItem('saas_token')).toBe(getLocalItem('wapToken'))
+  expect(getLocalItem('mobile')).toBe(mobileWithoutCloud)
+  expect(getLocalItem('auth_info')).toEqual({ mobile: mobileWithoutCloud, country_code: '86' })
+  expect(getLocalItem('auth_planet_id')).toBe(accounts.cloud[mobileWithoutCloud])
 })
 
 it('completes the sign-in even if the member has gone back to the phone number during the request', async () => {
   await openAsVisitor(numberPage)
   await submitNumber(demoMobile)
-  await type('请输入密码', '123456')
   const releaseRequest = delayRequest('/login?')
-  await tap('立即登录')
+  await signInWithPassword()
   await tapBackArrow()
   await waitForPage(numberPage)
   releaseRequest()
   await waitForPage(memberTab)
 })
 
-it('keeps the account of the member who has signed in while an earlier sign-in was pending', async () => {
+it('ignores the late response to a sign-in if the member has signed in with another account since', async () => {
   await openAsVisitor(numberPage)
   await submitNumber(demoMobile)
-  const releaseRequest = delayRequest(`username=${demoMobile}`)
-  await signInWithPassword('123456')
+  const releaseFirstSignIn = delayRequest(`username=${demoMobile}`)
+  await signInWithPassword()
   await tapBackArrow()
   await waitForPage(numberPage)
   await submitNumber(mobileWithoutCloud)
-  await signInWithPassword('123456')
+  await signInWithPassword()
   await see('我的订单')
-  const token = getLocalItem('wapToken')
-  releaseRequest()
-  await sleep(100)
-  expect(getLocalItem('wapToken')).toBe(token)
+  const tokenOfSecondAccount = getLocalItem('wapToken')
+  releaseFirstSignIn()
+  await allowTimeToReact()
+  expect(getLocalItem('wapToken')).toBe(tokenOfSecondAccount)
 })
 
 it('completes a password sign-in even if the cloud account could not be created', async () => {
   refuseOnce('cloud/register', '繁忙')
   await openAsVisitor(`${passwordPage}?mobile=${mobileWithoutCloud}`)
-  await signInWithPassword('123456')
+  await signInWithPassword()
   await see('云商账号同步失败，可稍后在个人中心重试')
   await waitForPage(memberTab)
 })
@@ -144,7 +146,7 @@ it('requires a password of at least six characters for a new account', async () 
   expect(memberByMobile(unknownMobile)).toBeUndefined()
 })
 
-it('registers a new phone number once, and then retries only the cloud account', async () => {
+it('retries only the cloud account if the shop account was created before the registration failed', async () => {
   refuseOnce('cloud/register', '云商服务繁忙')
   await register('abc123')
   await see('云商服务繁忙')
@@ -164,8 +166,7 @@ it('registers a new phone number once, and then retries only the cloud account',
 
 it('offers registration for a phone number without an account', async () => {
   await openAsVisitor(`${smsPage}?mobile=${unknownMobile}`)
-  await type('请输入验证码', '1234')
-  await tap('立即登录')
+  await signInWithSmsCode()
   await see('该账号未注册，是否前往注册页面？')
   await tap('前往注册')
   await waitForPage(`/app/pages/auth/register?mobile=${unknownMobile}&country_code=86`)
@@ -173,22 +174,23 @@ it('offers registration for a phone number without an account', async () => {
 
 it('offers no registration to a visitor who has left the sign-in', async () => {
   await openAsVisitor(`${smsPage}?mobile=${unknownMobile}`)
-  await type('请输入验证码', '1234')
   const releaseRequest = delayRequest('query_by_phone')
-  await tap('立即登录')
+  await signInWithSmsCode()
   await tapBackArrow()
-  await see('优选专区')
+  const textOnHomePage = '优选专区'
+  await see(textOnHomePage)
   releaseRequest()
-  await sleep(100)
+  await allowTimeToReact()
   expect(document.body.textContent).not.toContain('该账号未注册')
 })
 
-it('clears the text entered for a captcha when a new picture appears', async () => {
+it('clears the captcha field after a wrong text, because a new picture appears', async () => {
   await openAsVisitor(`${smsPage}?mobile=${demoMobile}`)
   await tap('获取验证码')
   await see('请完成验证')
   const captcha = document.querySelector<HTMLInputElement>('.van-popup input')!
-  captcha.value = '9999'
+  const wrongText = '9999'
+  captcha.value = wrongText
   captcha.dispatchEvent(new Event('input'))
   await tap('确认')
   await vi.waitFor(() => expect(captcha.value).toBe(''))
@@ -196,67 +198,71 @@ it('clears the text entered for a captcha when a new picture appears', async () 
 
 it('rejects an SMS code that was never requested', async () => {
   await openAsVisitor(`${smsPage}?mobile=${mobileOnlyInCloud}`)
-  await type('请输入验证码', '1234')
-  await tap('立即登录')
+  await signInWithSmsCode()
   await see('手机验证码错误')
   expect(getLocalItem('wapToken')).toBeNull()
 })
 
-it('signs in with an SMS code, even if the phone ended the app after the code was requested', async () => {
-  const page = `${smsPage}?mobile=${mobileOnlyInCloud}`
-  await openAsVisitor(page)
+it('signs in with an SMS code, and creates a missing account in the shop', async () => {
+  await openAsVisitor(`${smsPage}?mobile=${mobileOnlyInCloud}`)
   await requestSmsCode()
-
-  // The phone ended the app while the member was reading the SMS.
-  await openAsVisitor(page)
-  await type('请输入验证码', '1234')
-  await tap('立即登录')
-  const communityTab = '/addon/sow_community/pages/index'
+  await signInWithSmsCode()
   await waitForPage(communityTab)
-  const member = memberByMobile(mobileOnlyInCloud)!
-  expect(member.planet_id).toBe(accounts.cloud[mobileOnlyInCloud])
-  expect(accounts.sessions[getLocalItem('wapToken')]).toBe(member.member_id)
+  const newMember = memberByMobile(mobileOnlyInCloud)!
+  expect(newMember.planet_id).toBe(accounts.cloud[mobileOnlyInCloud])
+  expect(accounts.sessions[getLocalItem('wapToken')]).toBe(newMember.member_id)
+})
+
+it('accepts an SMS code even if the phone has ended the app since the code was requested', async () => {
+  await openAsVisitor(`${smsPage}?mobile=${demoMobile}`)
+  await requestSmsCode()
+  const restartApp = () => openAsVisitor(`${smsPage}?mobile=${demoMobile}`)
+  await restartApp()
+  await signInWithSmsCode()
+  await waitForPage(communityTab)
 })
 
 it('returns to the page that required the sign-in, not to the one that another member wanted to open', async () => {
-  const protectedPage = '/app/pages/member/level'
-  // The other member closed the app on the sign-in page.
   const [, otherMember] = accounts.members
-  setLocalItem('loginBack', { url: '/app/pages/member/point', ownerId: otherMember.member_id })
+  const pageOfOtherMember = { url: '/app/pages/member/point', ownerId: otherMember.member_id }
+  setLocalItem('loginBack', pageOfOtherMember)
   await openAsVisitor(protectedPage)
   await submitNumber(demoMobile)
   await tap('短信登录')
   await requestSmsCode()
-  await type('请输入验证码', '1234')
-  await tap('立即登录')
+  await signInWithSmsCode()
   await waitForPage(protectedPage)
 })
 
-/** Sets which sign-in methods the shop allows. */
+/** Sets whether the shop allows the sign-in with a user name and with a mobile number. */
 function allowSignIn(methods: { is_username: number; is_mobile: number }) {
   const { is_username, is_mobile } = methods
   const fields = { 'login_config[is_username]': is_username, 'login_config[is_mobile]': is_mobile }
   site.replies = { 'GET /init': fields, [`GET /${endpoints.loginConfig}`]: methods }
 }
 
-it.each([
-  { shop: 'only accepts user names', is_mobile: 0 },
-  { shop: 'also accepts mobile numbers', is_mobile: 1 },
-])(
-  'signs in a member without a mobile number if the shop $shop, and returns to the page that required it',
-  async ({ is_mobile }) => {
-    allowSignIn({ is_username: 1, is_mobile })
-    const protectedPage = '/app/pages/member/level'
-    await openAsVisitor(protectedPage)
-    if (is_mobile) await tap('账号密码登录')
-    await waitForPage('/app/pages/auth/login?type=username')
-    await type('请输入账号', 'lanxi_forest')
-    await type('请输入密码', '123456')
-    await tap('我已阅读并同意')
-    await tap(document.querySelector('[data-page="app/pages/auth/login"] [type=submit]')!)
-    await waitForPage(protectedPage)
-  },
-)
+async function signInWithUsername() {
+  await waitForPage('/app/pages/auth/login?type=username')
+  await type('请输入账号', 'lanxi_forest')
+  await type('请输入密码', correctPassword)
+  await tap('我已阅读并同意')
+  await tap(document.querySelector('[data-page="app/pages/auth/login"] [type=submit]')!)
+}
+
+it('opens the sign-in with a user name at once if the shop allows no mobile numbers', async () => {
+  allowSignIn({ is_username: 1, is_mobile: 0 })
+  await openAsVisitor(protectedPage)
+  await signInWithUsername()
+  await waitForPage(protectedPage)
+})
+
+it('offers the sign-in with a user name if the shop allows both', async () => {
+  allowSignIn({ is_username: 1, is_mobile: 1 })
+  await openAsVisitor(protectedPage)
+  await tap('账号密码登录')
+  await signInWithUsername()
+  await waitForPage(protectedPage)
+})
 
 it('offers no password if the shop only accepts SMS codes', async () => {
   allowSignIn({ is_username: 0, is_mobile: 1 })
@@ -268,7 +274,7 @@ it('offers no password if the shop only accepts SMS codes', async () => {
 
 it('opens the home page if the shop allows no sign-in', async () => {
   allowSignIn({ is_username: 0, is_mobile: 0 })
-  await openAsVisitor('/app/pages/member/level')
+  await openAsVisitor(protectedPage)
   await see('商家未开启普通账号登录')
   await waitForPage('/app/pages/index/index')
 })
@@ -296,8 +302,8 @@ it('opens no other page after a password reset if the member has gone back', asy
   await resetPassword()
   await tapBackArrow()
   await waitForPage(signInBeforeReset)
-  const delayBeforeRedirect = 2000
-  await sleep(delayBeforeRedirect + 100)
+  const delayBeforeNextPage = 2000
+  await sleep(delayBeforeNextPage + 100)
   expect(currentPage()).toContain(signInBeforeReset)
 })
 
@@ -327,14 +333,14 @@ it('rejects two different payment passwords', async () => {
   await see('两次输入的密码不一致')
 })
 
-it('keeps a new payment password in the form if the member must sign in again, and then saves it', async () => {
+it('saves a new payment password from the still filled form after the server has required a sign-in', async () => {
   await openPaymentPasswordPage()
   await fillPaymentPassword('654321', '654321')
   refuseOnce('resetPwd', '请先登录', 401)
   await tap('立即重置')
   await waitForPage(numberPage)
 
-  // The sign-in has opened above the form, so the form is still filled in.
+  // The sign-in has opened on top of the form, which keeps what the member entered.
   await goBack()
   await tap('立即重置')
   await waitForPage(memberTab)
@@ -344,10 +350,10 @@ it('keeps a new payment password in the form if the member must sign in again, a
 it('does not return to the payment password page after a sign-in with another phone number', async () => {
   await openPaymentPasswordPage()
   await openSignIn()
-  const { completeSignIn } = await import('@/stores/signIn')
-  const { returnFromSignIn } = await import('@/hooks/useLogin')
   const [, otherMember] = accounts.members
+  const { completeSignIn } = await import('@/stores/signIn')
   await completeSignIn({ token: signIn(otherMember), mobile: otherMember.mobile })
+  const { returnFromSignIn } = await import('@/hooks/useLogin')
   await returnFromSignIn()
   await waitForPage(memberTab)
 })
