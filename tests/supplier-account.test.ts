@@ -4,6 +4,7 @@ import { idCard, realNameOf, realNames } from '../sandbox/state/realNames'
 import { company } from '../sandbox/state/sellers'
 import { newSupplier, supplierOf } from '../sandbox/state/suppliers'
 import {
+  allowTimeToReact,
   delayRequest,
   getLocalItem,
   loseResponseOnce,
@@ -14,7 +15,6 @@ import {
   replyOnce,
   see,
   setLocalItem,
-  sleep,
   tap,
   tapByLabel,
   tapInOrder,
@@ -23,7 +23,7 @@ import {
   waitUntilGone,
 } from './app'
 
-// Every picture that the member picks is this one.
+// Return this picture instead of opening the phone's file dialog.
 vi.mock('@/platform/media', async original => ({
   ...(await original<object>()),
   pickFiles: async () => [
@@ -35,7 +35,7 @@ const area = '/addon/saas_supply_chain/pages'
 const demoSupplier = { member_id: 1001, mobile: '13800138000' }
 const signInNewSupplier = () => signIn(memberById(newSupplier.member_id)!)
 
-/** Opens a page above the menu, so that there is a page to go back to. */
+/** Opens a page on top of the menu, so that the member can go back to the menu. */
 async function openAboveMenu(path: string, { asNewSupplier = false } = {}) {
   if (asNewSupplier) setLocalItem('wapToken', signInNewSupplier())
   await openApp(`${area}/message/message`, { signedIn: !asNewSupplier })
@@ -73,7 +73,7 @@ async function fillIdentity() {
   await tapInOrder('所在区域', '浙江省', '杭州市', '西湖区')
 }
 
-it('verifies the member whose token is in the link, with the data of the ID card', async () => {
+it('verifies the member whose token is in the link, with the data read from the ID card', async () => {
   await openAboveMenu(`${individualIdentity}&token=${signInNewSupplier()}`)
   await see('是否以该会员的身份打开')
   await tap('确定')
@@ -109,10 +109,11 @@ it('verifies an identity only once, even if the response is lost', async () => {
   expect(identitiesOfNewSupplier()).toHaveLength(1)
 })
 
-it('submits a picture of an ID card that the member has removed but not replaced', async () => {
+it('submits the old picture of an ID card if the member has removed it without selecting another one', async () => {
   await openAsNewSupplier(individualIdentity)
   await fillIdentity()
-  await tapByLabel('删除')
+  const removePicture = () => tapByLabel('删除')
+  await removePicture()
   await tap('立即实名')
   await waitForPage(`${area}/message/message`)
   const storedPicture = expect.stringContaining('upload/')
@@ -121,7 +122,7 @@ it('submits a picture of an ID card that the member has removed but not replaced
   ])
 })
 
-it('shows the form of a stored identity only after it has loaded', async () => {
+it('shows no identity form until the stored identity has loaded', async () => {
   refuseOnce('getRealNameInfo', '系统繁忙')
   await openAboveMenu(individualIdentity)
   await see('系统繁忙')
@@ -150,7 +151,7 @@ it('updates a stored identity, and then opens the page in the link', async () =>
   })
 })
 
-/** Values of a supplier's status: the result of the review. */
+/** Values of a supplier's status after the qualification was submitted. */
 const [inReview, approved] = [1, 2]
 const confirmWallet = () => tapInOrder('开通企业钱包', '确定')
 /** Gives the new supplier an approved qualification, which a wallet requires. */
@@ -181,7 +182,7 @@ async function fillRepresentative({ phone }: { phone: string }) {
 }
 
 it('requires a qualification before a wallet', async () => {
-  // The server refuses to return a missing qualification, which must not hide the form.
+  // The server reports a missing qualification as an error. The form must appear anyway.
   refuseOnce('merchantInfo', '暂无资质', 1)
   await openAsNewSupplier('pursesign/pursesign')
   await type('实名一致', newSupplier.mobile)
@@ -273,7 +274,7 @@ it('shows why a wallet was refused, and offers to register it again', async () =
   approveNewSupplier()
   await openAsNewSupplier('pursesign/pursesign')
   await type('实名一致', newSupplier.mobile)
-  // The address of the next page contains the reason, so its special characters must be encoded.
+  // The URL of the next page contains the reason, so the app must encode its special characters.
   const reason = '姓名&证件=不符 100%'
   refuseOnce('register_qwallet', reason)
   await confirmWallet()
@@ -322,17 +323,17 @@ it('lets the supplier correct an account number that the server has rejected', a
 })
 
 it.each([
-  { amount: '199.99', message: '最低充值金额200' },
-  { amount: '200.555', message: '请输入正确金额' },
-  { amount: '0x100', message: '请输入正确金额' },
-])('refuses a top-up of $amount', async ({ amount, message }) => {
+  { rule: 'below the minimum', amount: '199.99', message: '最低充值金额200' },
+  { rule: 'with more than two decimals', amount: '200.555', message: '请输入正确金额' },
+  { rule: 'as a hexadecimal number', amount: '0x100', message: '请输入正确金额' },
+])('refuses a top-up $rule', async ({ amount, message }) => {
   await openAboveMenu('topup/topup?dcp=1')
   await type('请输入金额', amount)
   await tap('确定')
   await see(message)
 })
 
-/** Opens the payment dialog of a top-up by 200, and fills it in. */
+/** Opens the payment dialog of a top-up by ￥200, and fills it in without submitting it. */
 async function draftTopUp({ password }: { password: string }) {
   await openAboveMenu('topup/topup?dcp=1')
   await see('DCP余额：1288.5元')
@@ -344,7 +345,8 @@ async function draftTopUp({ password }: { password: string }) {
 }
 
 it('clears the payment password when the member closes the dialog of a top-up', async () => {
-  await draftTopUp({ password: '000000' })
+  const wrongPassword = '000000'
+  await draftTopUp({ password: wrongPassword })
   await tap('确认')
   await see('支付密码错误')
   await tapByLabel('关闭')
@@ -356,13 +358,13 @@ it('clears the payment password when the member closes the dialog of a top-up', 
   await expectFieldValue('请输入支付密码', '')
 })
 
-it('shows a top-up that got no response, and warns before the member submits it again', async () => {
+it('leads to the record of a top-up that got no response, and asks before it sends another one', async () => {
   await draftTopUp({ password: '123456' })
   loseResponseOnce('payDcpMoney')
   await tapInOrder('确认', '去查看')
   await see('+200.00')
 
-  // After the return, the balance includes the top-up, but its dialog is still open.
+  // After the return, the dialog of the top-up is still open, although the balance includes it.
   await tapByLabel('返回')
   await see('DCP余额：1488.5元')
   await tap('确认')
@@ -377,13 +379,17 @@ it('shows top-ups of the BAC balance with a plus sign, deductions and refunds wi
     { type: refund, fen: 60_00, time: Date.now() },
   ]
   await openAboveMenu('bacdetail/bacdetail')
-  for (const text of ['+250.00', '-18.25', '注销退回', '-60.00']) await see(text)
+  await see('+250.00')
+  await see('-18.25')
+  const nameOfRefund = '注销退回'
+  await see(nameOfRefund)
+  await see('-60.00')
 })
 
 const warningPage = `${area}/forewarning/forewarning`
 /** A custom page with a link to the warning page. */
 const pageWithLink = '/app/pages/index/diy?id=111'
-/** Waits until the stored link to the warning page contains this level. */
+/** Waits until the app has stored the custom page with the new level in its link. */
 const waitForStoredLevel = (level: string) =>
   vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain(`tipPersent=${level}`))
 
@@ -395,14 +401,14 @@ it('keeps the old warning level if the server refuses the change', async () => {
   await waitUntilGone('60%')
 })
 
-it('shows a new warning level after a reload and after a return', async () => {
+it('adds a new warning level to the address of its page, and to the link on the previous page', async () => {
   await openApp(pageWithLink)
   await tap('抵扣预警')
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demoSupplier).warningLevel).toBe('40%')
-  // A reload opens the page with this address.
   await waitForPage(`${warningPage}?tipPersent=40`)
+
   await tapByLabel('返回')
   await waitUntilGone('预警通知')
   await waitForStoredLevel('40')
@@ -410,7 +416,7 @@ it('shows a new warning level after a reload and after a return', async () => {
   await waitForPage(`${warningPage}?tipPersent=40`)
 })
 
-it('shows a new warning level after a return, even if the member left the page before the response', async () => {
+it('adds a new warning level to the link, even if the member went back before the response', async () => {
   await openApp(pageWithLink)
   await tap('抵扣预警')
   const releaseRequest = delayRequest('saas_supply_chain/tipPersent')
@@ -438,19 +444,20 @@ it('lets a supplier change from sole trader to company before the review', async
 it('opens no picker for the type of a supplier after the review', async () => {
   await openAboveMenu('message/messagedata')
   await tap('入驻类型')
-  await sleep(50)
+  await allowTimeToReact()
   expect(document.querySelector('.van-picker')).toBeNull()
 })
 
 it('saves a new name with the old logo if the supplier has removed the logo but not replaced it', async () => {
   await openAboveMenu('message/messagedata')
   const { account } = supplierOf(demoSupplier)
-  const { logo, type: supplierType } = account
+  const accountBefore = { ...account }
   await type('请输入供应链名称', '山野鲜货')
-  await tapByLabel('删除')
+  const removeLogo = () => tapByLabel('删除')
+  await removeLogo()
   await tap('信息变更')
   await see('更改成功')
-  expect(account).toMatchObject({ name: '山野鲜货', logo, type: supplierType })
+  expect(account).toEqual({ ...accountBefore, name: '山野鲜货' })
 })
 
 it('keeps what the supplier types while a new name is being saved', async () => {
@@ -463,12 +470,15 @@ it('keeps what the supplier types while a new name is being saved', async () => 
   await type('请输入供应链名称', '山野鲜货行')
   releaseRequest()
   await see('更改成功')
-  // Wait until the record has reloaded, which must not replace the new input.
-  await sleep(100)
+  // The record reloads now, which must not replace the new input.
+  await allowTimeToReact()
   await expectFieldValue('请输入供应链名称', '山野鲜货行')
 })
 
-/** Opens the licence of a company, which also has two permits. */
+/**
+ * Opens the business licence of a company that also has two permits. `isRegistered` says whether the
+ * public register knows the company.
+ */
 async function openLicence(sellerType: 'supply' | 'locallife', { isRegistered = true } = {}) {
   const licence = {
     business_name: company.Name,
@@ -504,14 +514,13 @@ it('searches the categories of all levels when the member leaves the search fiel
   await tap('二级类目')
   await see('茶饮')
   const searchField = field('类目搜索')!
-  const focusField = () => searchField.dispatchEvent(new Event('focusin', { bubbles: true }))
-  const leaveField = () => searchField.dispatchEvent(new Event('focusout', { bubbles: true }))
-  focusField()
+  searchField.dispatchEvent(new Event('focusin', { bubbles: true }))
   await see('搜索历史')
   await type('类目搜索', '鞋')
-  leaveField()
+  searchField.dispatchEvent(new Event('focusout', { bubbles: true }))
   await see('鞋包 二级')
   await waitUntilGone('茶饮')
+
   // The results are from all levels, so the tabs for the levels are hidden.
   await waitUntilGone('一级类目')
   const searchHistory = getLocalItem('history')
