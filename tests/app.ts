@@ -420,53 +420,50 @@ export function replyOnce(path: string, reply: { code: number; msg?: string; dat
 /** Refuses the next request to this path with this message. */
 export const refuseOnce = (path: string, msg: string, code = 0) => replyOnce(path, { code, msg })
 
-/** Returns a promise, and the function that resolves it. */
-function createSignal() {
+interface DelayOptions {
+  /** Whether to delay only the next matching request. */
+  once?: boolean
+}
+/**
+ * Returns `waitIfMatching`, which waits until `release` is called if the URL or body of a request
+ * contains this text.
+ */
+function createBarrier(part: string, { once = false }: DelayOptions) {
   let release = () => {}
   const released = new Promise<void>(resolve => {
     release = resolve
   })
-  return { release, released }
+  let hasMatched = false
+  async function waitIfMatching(url: string, init?: RequestInit) {
+    const isMatch = `${url} ${init?.body}`.includes(part)
+    if (!isMatch || (once && hasMatched)) return
+    hasMatched = true
+    await released
+  }
+  return { release, waitIfMatching }
 }
-const containsText = (text: string, url: string, init?: RequestInit) =>
-  `${url} ${init?.body}`.includes(text)
 
 /**
  * Delays all requests with this text in their URL or body before they reach the server, until the
  * returned function is called.
  */
-export function delayRequest(part: string) {
+export function delayRequest(part: string, options: DelayOptions = {}) {
   const originalFetch = fetch
-  const { release, released } = createSignal()
+  const { release, waitIfMatching } = createBarrier(part, options)
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    if (containsText(part, url, init)) await released
+    await waitIfMatching(url, init)
     return originalFetch(url, init)
   })
   return release
 }
 
 /** Like `delayRequest`, but the server handles the requests at once, so the responses get stale. */
-export function delayResponse(part: string) {
+export function delayResponse(part: string, options: DelayOptions = {}) {
   const originalFetch = fetch
-  const { release, released } = createSignal()
+  const { release, waitIfMatching } = createBarrier(part, options)
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await originalFetch(url, init)
-    if (containsText(part, url, init)) await released
-    return response
-  })
-  return release
-}
-
-/** Like `delayResponse`, but only delays the response to the next matching request. */
-export function delayResponseOnce(part: string) {
-  const originalFetch = fetch
-  const { release, released } = createSignal()
-  let hasDelayed = false
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const isDelayed = !hasDelayed && containsText(part, url, init)
-    if (isDelayed) hasDelayed = true
-    const response = await originalFetch(url, init)
-    if (isDelayed) await released
+    await waitIfMatching(url, init)
     return response
   })
   return release

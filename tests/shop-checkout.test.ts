@@ -8,7 +8,7 @@ import {
   createdOrders,
   currentPage,
   delayRequest,
-  delayResponseOnce,
+  delayResponse,
   demoMember,
   goBack,
   loseResponseOnce,
@@ -232,7 +232,7 @@ it('resets the pickup time when the member selects a store that is not open on t
 })
 
 it('keeps the store that the member selects before the first response with the stores arrives', async () => {
-  const releaseFirstResponse = delayResponseOnce('order_create/store')
+  const releaseFirstResponse = delayResponse('order_create/store', { once: true })
   const requests = recordRequests('order_create/store')
   await openCheckout(skus.plain, { isPickup: true })
   await vi.waitFor(() => expect(requests).toHaveLength(1))

@@ -1,9 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { digitalHumans } from '../sandbox/state/cjszr'
 import {
+  allowTimeToReact,
+  answerRequests,
   currentPage,
   delayRequest,
-  goBack,
   openApp,
   pickFileOnce,
   recordRequests,
@@ -21,13 +22,17 @@ const area = '/addon/cjszr/pages'
 const videoForm = `${area}/merge/video`
 const speechForm = `${area}/merge/voice`
 const demoMemberId = 1001
-/** Finishes all pending speeches and videos, as if some time had passed. */
+/** Finishes all speeches and videos that the server is generating. */
 function finishJobs() {
-  for (const job of [...digitalHumans.speeches, ...digitalHumans.videos]) if (job.due) job.due = 1
+  const longAgo = 1
+  for (const job of [...digitalHumans.speeches, ...digitalHumans.videos])
+    if (job.due) job.due = longAgo
 }
-/** Replaces a speech by one that is not finished until the test calls `finishJobs`. */
-const makeUnfinished = (speech: (typeof digitalHumans.speeches)[number], content: string) =>
-  Object.assign(speech, { content, _audio_url: undefined, due: Date.now() * 2 })
+/** Makes the server generate a speech again, until the test calls `finishJobs`. */
+function makeUnfinished(speech: (typeof digitalHumans.speeches)[number], content: string) {
+  const farFuture = Date.now() * 2
+  return Object.assign(speech, { content, _audio_url: undefined, due: farFuture })
+}
 const findByLabel = (label: string) =>
   vi.waitUntil(() =>
     [...document.querySelectorAll(`[aria-label^="${label}"]`)].find(
@@ -47,72 +52,70 @@ it('requires a voice for a speech', async () => {
   await see('请选择音色')
 })
 
-it('writes a text and converts it to speech, each only once on a double tap', async () => {
+it('writes only one text on a double tap, shows its price, and passes it to the form for a speech', async () => {
   const textsBefore = digitalHumans.copies.length
-  const speechesBefore = digitalHumans.speeches.length
   const pointsBefore = digitalHumans.points[demoMemberId]
   await openApp(`${area}/gpt/index`)
   await type('请输入文案主题', '龙井茶')
   await tapTwice('点击立即生成')
   await see('点击再次生成')
   expect(digitalHumans.copies).toHaveLength(textsBefore + 1)
-  const [, writtenText] = document.querySelectorAll('textarea')
   const chargedPoints = pointsBefore - digitalHumans.points[demoMemberId]
   await see(`扣${chargedPoints}点`)
 
+  const [, writtenText] = document.querySelectorAll('textarea')
   await tap('合成音频')
-  await waitForPage(speechForm)
+  await waitForPage(`${speechForm}?text=${writtenText.value}`)
+})
+
+it('generates only one speech, even if the member taps twice and again after the success', async () => {
+  const speechesBefore = digitalHumans.speeches.length
+  await openApp(`${speechForm}?text=春茶`)
   await tap('我的声音')
   await tapTwice('生成音频')
   await see('生成成功')
-  // The button stays busy until the page closes, and ignores taps.
+  // The button stays in its loading state until the page closes.
   await tapTwice('生成中')
   expect(digitalHumans.speeches).toHaveLength(speechesBefore + 1)
-  expect(digitalHumans.speeches[0].content).toBe(writtenText.value)
 })
 
-it('closes the page of a generated speech after a delay, unless the member has opened another page', async () => {
-  await openApp(`${area}/gpt/list`)
+const listOfTexts = `${area}/gpt/list`
+/** Converts a text to speech. The form closes some time after the success. */
+async function generateSpeechFromList() {
+  await openApp(listOfTexts)
   await tap('合成音频')
   await waitForPage(speechForm)
   await tap('我的声音')
   await tap('生成音频')
   await see('生成成功')
-  // The member opens another page during the delay.
+}
+
+it('returns from a generated speech to the list of texts', async () => {
+  await generateSpeechFromList()
+  await waitForPage(listOfTexts)
+})
+
+it('does not close another page that the member has opened from the form of a generated speech', async () => {
+  await generateSpeechFromList()
   await tap('克隆音色')
   const delayBeforeClosing = 2000
   await sleep(delayBeforeClosing + 100)
   expect(currentPage()).toContain(`${area}/clone/voice`)
-
-  // This time, the member stays on the page.
-  await goBack()
-  await tap('我的声音')
-  await tap('生成音频')
-  await waitForPage(`${area}/gpt/list`)
 })
 
 it('converts a written text to speech without its HTML', async () => {
-  const plainText = '春茶\n清香 & 回甘\n第二行'
   digitalHumans.copies.splice(1)
   digitalHumans.copies[0].content = '<h2>春茶</h2><p>清香 &amp; 回甘<br>第二行</p>'
-  await openApp(`${area}/gpt/list`)
-  await tap('合成音频')
-  await waitForPage(`${speechForm}?text=${plainText}`)
-  await tap('我的声音')
-  await tap('生成音频')
-  await see('生成成功')
-  expect(digitalHumans.speeches[0].content).toBe(plainText)
+  await generateSpeechFromList()
+  expect(digitalHumans.speeches[0].content).toBe('春茶\n清香 & 回甘\n第二行')
 })
 
-/** Makes the server review all new speeches before it generates them. */
-function requireReview() {
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const response = await originalFetch(url, init)
-    if (!url.includes('add_voice_task')) return response
-    return Response.json({ ...(await response.json()), msg: 'ADD_SUCCESS_NEED_SHENHE' })
+/** Makes the server review new speeches before it generates them. */
+const requireReview = () =>
+  answerRequests('add_voice_task', async send => {
+    const reply = await (await send()).json()
+    return Response.json({ ...reply, msg: 'ADD_SUCCESS_NEED_SHENHE' })
   })
-}
 
 it('reports that a speech needs a review, and then accepts another one', async () => {
   requireReview()
@@ -124,8 +127,9 @@ it('reports that a speech needs a review, and then accepts another one', async (
   await see(enabledButton)
 })
 
-/** A point for each of the three seconds of speech in the audio file. */
+/** Price in points: 1 per second of speech. The audio file below has three seconds. */
 const priceOfVideo = 3
+/** Fills in the form for a talking video with an avatar, a title and an audio file. */
 async function fillVideoForm() {
   await openApp(videoForm)
   await tap('带货达人')
@@ -162,7 +166,7 @@ it('generates no talking video without enough points', async () => {
   expect(digitalHumans.videos).toHaveLength(videosBefore)
 })
 
-it('generates a talking video from an audio file once on a double tap, and plays it when it is finished', async () => {
+it('generates only one talking video on a double tap, and plays it when it is finished', async () => {
   const pointsBefore = digitalHumans.points[demoMemberId]
   const videosBefore = digitalHumans.videos.length
   await fillVideoForm()
@@ -192,21 +196,22 @@ it('deletes a talking video', async () => {
   expect(digitalHumans.videos).toEqual([])
 })
 
-it("shows the price of the selected avatar's model, even while the member looks at another model", async () => {
-  const pointsPerSecond = { standard: 1, pro: 7 }
-  digitalHumans.settings.kd_video_bz = pointsPerSecond.standard
-  digitalHumans.settings.kd_video_pro = pointsPerSecond.pro
+it('shows the price of the displayed model until the member has selected an avatar of another model', async () => {
+  digitalHumans.settings.kd_video_bz = 1
+  digitalHumans.settings.kd_video_pro = 7
+  const [standardModel, proModel] = ['标准版V7', '商业版Pro']
   await openApp(videoForm)
-  await tap('商业版Pro')
+  await tap(proModel)
   await see('生成视频 7点/秒')
-  await tap('标准版V7')
+
+  await tap(standardModel)
   const avatarOfStandardModel = '带货达人'
   await tap(avatarOfStandardModel)
-  await tap('商业版Pro')
+  await tap(proModel)
   await see('生成视频 1点/秒')
 })
 
-it('shows a message of its own if the server cannot generate a talking video', async () => {
+it("shows its own message instead of the server's error code if a talking video cannot be generated", async () => {
   await fillVideoForm()
   const generationFailed = 3
   refuseOnce('add_video_task', 'E3', generationFailed)
@@ -216,8 +221,8 @@ it('shows a message of its own if the server cannot generate a talking video', a
 
 // ---- selecting a speech for a video ----
 
-/** Returns a finished speech, whose text no other speech has. */
-function finishedSpeech() {
+/** Returns a finished speech, after giving it a text that no other speech has. */
+function prepareFinishedSpeech() {
   const speech = digitalHumans.speeches.find(({ _audio_url }) => _audio_url)!
   speech.content = '周末来逛市集'
   return speech
@@ -243,7 +248,7 @@ async function selectSpeech(content: string) {
 }
 
 it('generates a talking video from the selected speech', async () => {
-  const speech = finishedSpeech()
+  const speech = prepareFinishedSpeech()
   await openSpeechSelection()
   await selectSpeech(speech.content)
   await tap('带货达人')
@@ -282,7 +287,7 @@ it('selects a newly generated speech instead of the one selected before', async 
 })
 
 it('keeps the speech of a video if the member returns from the selection without a new one', async () => {
-  const speech = finishedSpeech()
+  const speech = prepareFinishedSpeech()
   await openSpeechSelection()
   await selectSpeech(speech.content)
 
@@ -325,28 +330,7 @@ it('plays a new speech that was selected before the list of speeches had loaded'
   await findByLabel('播放')
 })
 
-/**
- * Delays the next request for the state of the speeches. The returned function sends it, and waits
- * until the app has handled the response.
- */
-function delayNextStateRequest() {
-  const path = 'voice_merge_list'
-  const originalFetch = fetch
-  const send = delayRequest(path)
-  const delayedFetch = fetch
-  let delayedResponse: Promise<Response> | undefined
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
-    if (delayedResponse || !url.includes(path)) return originalFetch(url, init)
-    delayedResponse = delayedFetch(url, init)
-    return delayedResponse
-  })
-  return async function sendStateRequest() {
-    send()
-    await delayedResponse
-    await sleep(20)
-  }
-}
-/** Taps "试听", and returns the URL of the audio that the app plays. */
+/** Plays the speech of the video, and returns the URL of its audio. */
 async function playSpeech() {
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
   await tap('试听')
@@ -356,18 +340,19 @@ async function playSpeech() {
 
 it('plays the speech selected last, even if the one selected before is finished later', async () => {
   const firstSelected = makeUnfinished(digitalHumans.speeches.at(-1)!, '茶园开放')
-  const lastSelected = finishedSpeech()
+  const lastSelected = prepareFinishedSpeech()
   await openSpeechSelection()
   await tap('历史音频')
   await tap(firstSelected.content)
-  // From now on, the form requests the state of this speech until its audio is available.
-  const sendStateRequest = delayNextStateRequest()
+  // The form requests the speeches again and again, until the audio of the selected one is finished.
+  const releaseFirstRequest = delayRequest('voice_merge_list', { once: true })
   await tap('确认选择')
   await waitForPage(videoForm)
 
   await tap('重新合成音频')
   await selectSpeech(lastSelected.content)
   finishJobs()
-  await sendStateRequest()
+  releaseFirstRequest()
+  await allowTimeToReact()
   expect(await playSpeech()).toContain(lastSelected._audio_url)
 })
