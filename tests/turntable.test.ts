@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { wheel } from '../sandbox/turntable'
 import { demoMember, loseResponseOnce, openApp, see, tap, type, waitForPage } from './app'
 
-// The highlight jumps to the drawn prize at once instead of running around the wheel.
+// Move the highlight to the drawn prize at once, instead of several times around the wheel.
 vi.mock('@/addon/turntable/utils/game', async original => ({
   ...(await original<object>()),
   highlightSteps: (index: number) => [{ index, delay: 200 }],
@@ -10,7 +10,7 @@ vi.mock('@/addon/turntable/utils/game', async original => ({
 const game = '/addon/turntable/pages/game/index?game_id=2'
 const costOfDraw = 10
 
-it('stores the delivery address for a won prize once its phone number is valid', async () => {
+it('requires a valid phone number in the delivery address for a won prize', async () => {
   await openApp(game)
   await tap('立即抽奖')
   await see('恭喜您抽中蓝牙耳机')
@@ -18,10 +18,12 @@ it('stores the delivery address for a won prize once its phone number is valid',
   await tap('我的中奖记录')
   await tap('立即兑奖')
   await type('请输入收货人姓名', '岚小栖')
-  await type('请输入手机号码', '12800138000')
   await type('请填写详细地址', '文三路 1 号')
+  const invalidNumber = '12800138000'
+  await type('请输入手机号码', invalidNumber)
   await tap('保存')
   await see('请输入正确的手机号')
+
   await type('请输入手机号码', '13800138000')
   await tap('保存')
   await see('已对奖')
@@ -36,8 +38,8 @@ async function openGameWithPoints() {
   await see(`我的积分：${demoMember().point}`)
 }
 
-it('ignores further taps until the result of a draw is closed', async () => {
-  const { length: drawsBefore } = wheel.draws
+it('allows the next draw only after the member has closed the result of the last one', async () => {
+  const drawsBefore = wheel.draws.length
   await openGameWithPoints()
   await tap('立即抽奖')
   await see('剩余4次')
@@ -45,7 +47,8 @@ it('ignores further taps until the result of a draw is closed', async () => {
   await see('恭喜您抽中20积分')
   expect(wheel.draws).toHaveLength(drawsBefore + 1)
 
-  await tap('继续抽奖')
+  const closeResult = () => tap('继续抽奖')
+  await closeResult()
   await tap('立即抽奖')
   await see('剩余3次')
   expect(wheel.draws).toHaveLength(drawsBefore + 2)
@@ -61,7 +64,7 @@ it('adds won points only after the result is closed', async () => {
   await see(`我的积分：${pointsAfterDraw + 20}`)
 })
 
-it('shows the cost of a draw that got no response, and allows the next draw', async () => {
+it('shows the cost of a draw that got no response, and asks before the next draw', async () => {
   const pointsAfterDraw = demoMember().point - costOfDraw
   await openApp(game)
   await see(`我的积分：${demoMember().point}`)

@@ -21,13 +21,10 @@ import {
   waitUntilGone,
 } from './app'
 
-/**
- * `prepare` opens the page and returns the label of the button that sends the request, whose
- * response is lost.
- */
+/** `prepare` performs all steps but the last, and returns the button that sends the request. */
 it.each([
   {
-    change: 'a cancelled order of a partner',
+    change: 'a partner order is cancelled',
     path: 'order_cancel',
     async prepare() {
       await openApp('/addon/cps/pages/order/index?channel=fresh-flower')
@@ -45,7 +42,7 @@ it.each([
     },
   },
   {
-    change: 'a code that was used at the counter',
+    change: 'a code is redeemed at the counter',
     path: 'verify',
     async prepare() {
       await openApp('/app/pages/verify/verify?code=10086001')
@@ -59,7 +56,7 @@ it.each([
     },
   },
   {
-    change: 'the first payment password, whose dialog cannot be closed otherwise,',
+    change: 'the first payment password is set, which closes its dialog',
     path: 'setPwd',
     async prepare() {
       demoMember().pay_password = ''
@@ -70,7 +67,7 @@ it.each([
     expectChange: () => waitUntilGone('请输入支付密码'),
   },
   {
-    change: 'a bound invitation code',
+    change: 'an invitation code is bound',
     path: 'bind_invite_code',
     async prepare() {
       demoMember().bind_code = ''
@@ -85,7 +82,7 @@ it.each([
     },
   },
   {
-    change: 'goods that have been sent back',
+    change: 'returned goods are on their way',
     path: 'refund/delivery',
     async prepare() {
       const approvedRefund = refunds.list.find(({ status }) => status === '2')!
@@ -99,7 +96,7 @@ it.each([
     expectChange: () => waitForPage('/addon/shop/pages/refund/list'),
   },
   {
-    change: 'a deleted avatar',
+    change: 'an avatar is deleted',
     path: 'avatar_del',
     async prepare() {
       await openApp('/addon/cjszr/pages/assets/index')
@@ -111,7 +108,7 @@ it.each([
     expectChange: () => waitUntilGone('带货达人'),
   },
   {
-    change: 'a deleted booking person',
+    change: 'a person for bookings is deleted',
     path: 'member/del',
     async prepare() {
       await openApp('/addon/teethClean/pages/credentialsList/index')
@@ -122,7 +119,7 @@ it.each([
     expectChange: () => see('暂无预约人'),
   },
   {
-    change: 'goods that were removed from the favourites',
+    change: 'goods are removed from the favourites',
     path: 'goods/collect',
     method: 'PUT',
     async prepare() {
@@ -134,7 +131,7 @@ it.each([
     expectChange: () => waitUntilGone('智能运动手表'),
   },
   {
-    change: 'a deleted address',
+    change: 'an address is deleted',
     path: 'member/address/',
     method: 'DELETE',
     async prepare() {
@@ -149,7 +146,7 @@ it.each([
     },
   },
   {
-    change: 'goods that were removed from the cart',
+    change: 'goods are removed from the cart',
     path: 'cart/delete',
     method: 'PUT',
     async prepare() {
@@ -161,7 +158,7 @@ it.each([
     expectChange: () => waitUntilGone('补贴款平板电脑'),
   },
 ])(
-  'shows $change even if the response was lost',
+  'shows the change of a request whose response was lost: $change',
   async ({ path, method, prepare, expectChange }) => {
     const button = await prepare()
     loseResponseOnce(path, method)
@@ -170,11 +167,19 @@ it.each([
   },
 )
 
-it('updates the comment count on the card of a post after a comment on its own page', async () => {
-  const post = community.posts.find(
+const demoMemberId = 1001
+/** Values of a post's `content_type`. */
+const [picturePost, videoPost] = [1, 2]
+/** Finds the first published post of this type whose author fulfils a condition. */
+const findPost = (type: number, isSuitable: (author: number) => boolean = () => true) =>
+  community.posts.find(
     ({ member_id, content_type, status }) =>
-      isFollowed(1001, member_id) && content_type === 1 && !status,
+      content_type === type && !status && isSuitable(member_id),
   )!
+const findOwnPost = () => findPost(picturePost, author => author === demoMemberId)
+
+it('updates the comment count on the card of a post after a comment on its own page', async () => {
+  const post = findPost(picturePost, author => isFollowed(demoMemberId, author))
   const countBefore = commentsOf(post.content_id).length
   const expectCount = (count: number) =>
     vi.waitFor(async () => {
@@ -193,13 +198,6 @@ it('updates the comment count on the card of a post after a comment on its own p
   await expectCount(countBefore + 1)
 })
 
-/** Waits until the page of the member's own post has loaded. */
-const waitForOwnPost = () => see('管理')
-/** Finds a published picture post of the demo member. */
-const findOwnPost = () =>
-  community.posts.find(
-    ({ member_id, content_type, status }) => member_id === 1001 && content_type === 1 && !status,
-  )!
 const feed = '/addon/sow_community/pages/index'
 
 it('updates the 发现 feed after a post was liked on its own page', async () => {
@@ -213,7 +211,8 @@ it('updates the 发现 feed after a post was liked on its own page', async () =>
   const wasLiked = await isLiked()
   await tap(content_title)
   await waitForPage('/addon/sow_community/pages/image/detail')
-  await waitForOwnPost()
+  const buttonOnOwnPost = '管理'
+  await see(buttonOnOwnPost)
   const likeButton = '赞('
   await tap(likeButton)
   await goBack()
@@ -234,8 +233,6 @@ it('removes a post from the 发现 feed after it was deleted on its own page', a
   await waitUntilGone(content_title)
 })
 
-const findVideo = () =>
-  community.posts.find(({ content_type, status }) => content_type === 2 && !status)!
 it.each([
   {
     action: 'adding goods to the favourites',
@@ -246,10 +243,11 @@ it.each([
   },
   {
     action: 'liking a video',
-    page: () => `/addon/sow_community/pages/video/detail?content_id=${findVideo().content_id}`,
+    page: () =>
+      `/addon/sow_community/pages/video/detail?content_id=${findPost(videoPost).content_id}`,
     path: 'start_id',
     button: '[aria-label^=赞]',
-    rename: (name: string) => (findVideo().content_title = name),
+    rename: (name: string) => (findPost(videoPost).content_title = name),
   },
   {
     action: 'claiming a coupon',
@@ -259,14 +257,15 @@ it.each([
     rename: (name: string) => (coupons.kinds.find(({ id }) => id === 5)!.title = name),
   },
 ])(
-  'keeps the state of the button after $action, even if an older response arrives later',
+  'keeps the state of the button after $action, even if the page receives older data later',
   async ({ page, path, button, rename }) => {
     const readButton = () => document.querySelector(button)!.outerHTML
     await openApp(page())
     const buttonBefore = await vi.waitFor(readButton)
 
-    // The page reloads its data. The response does not contain the member's action yet.
-    rename('换了名字')
+    // The page requests its data again, and the member taps before the response arrives.
+    const newName = '换了名字'
+    rename(newName)
     const releaseStaleResponse = delayResponse(path)
     returnToApp()
     await tap(document.querySelector(button)!)
@@ -274,10 +273,11 @@ it.each([
       expect(readButton()).not.toBe(buttonBefore)
       expect(readButton()).not.toContain('loading')
     })
-    const buttonAfter = readButton()
+    const buttonAfterTap = readButton()
 
+    // The stale response changes the name, but not the button.
     releaseStaleResponse()
-    await see('换了名字')
-    expect(readButton()).toBe(buttonAfter)
+    await see(newName)
+    expect(readButton()).toBe(buttonAfterTap)
   },
 )

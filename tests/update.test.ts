@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { VersionInfo } from '@/api/site'
 import { latestVersion } from '../sandbox/app/site'
 import {
+  allowTimeToReact,
   getLocalItem,
   openApp,
   pressBackKey,
   refuseOnce,
   see,
   setLocalItem,
-  sleep,
   tap,
   waitUntilGone,
 } from './app'
@@ -27,12 +27,13 @@ const newVersion: VersionInfo = {
 const postponedKey = 'update_version_close_lock'
 const newVersionPostponed = { 120: true }
 
-/**
- * State of the simulated native shell: running and next bundle, downloaded bundles, opened links.
- */
+/** State of the simulated native shell. A bundle contains the files of one version of the app. */
 const shell = {
+  /** ID of the running bundle. Null for the files that were installed with the shell. */
   running: null as string | null,
+  /** ID of the bundle that runs after a restart. */
   next: null as string | null,
+  /** IDs of the downloaded bundles. */
   bundles: [] as string[],
   openedLinks: [] as string[],
 }
@@ -69,14 +70,13 @@ async function startWithNewVersion(overrides: Partial<VersionInfo> = {}) {
   await openApp('/')
 }
 async function expectNoOffer() {
-  const textOfHomePage = '官方立减'
-  await see(textOfHomePage)
-  // By now, the offer would have appeared.
-  await sleep(100)
+  const textOnHomePage = '官方立减'
+  await see(textOnHomePage)
+  await allowTimeToReact()
   await waitUntilGone('发现新版本')
 }
 
-it('offers a new version until the member postpones it', async () => {
+it('offers a new version at each start until the member postpones it', async () => {
   await startWithNewVersion()
   await tap('下次更新')
   await waitUntilGone('发现新版本')
@@ -90,16 +90,19 @@ it('shows the escaped line breaks of the release notes as line breaks', async ()
   expect((await see('更稳')).textContent).toBe('更快\n更稳')
 })
 
-/** Downloads the new version, and confirms the restart that starts its files. */
-async function installNewVersion() {
+async function downloadNewVersion() {
   await startWithNewVersion()
   await tap('下载更新')
   await see('新版本已经准备好，请重启应用')
-  await tap('确定')
+}
+async function installNewVersion() {
+  await downloadNewVersion()
+  const restart = () => tap('确定')
+  await restart()
   await vi.waitFor(() => expect(shell.running).toMatch(/^\w+$/))
 }
 
-it('downloads the files of a new version with their signature', async () => {
+it('passes the signature of new files to the shell, which verifies the download', async () => {
   const download = vi.spyOn(plugins.LiveUpdate, 'downloadBundle')
   await installNewVersion()
   expect(download).toHaveBeenCalledWith(
@@ -116,16 +119,11 @@ it('does not offer a version again that is already installed', async () => {
   await expectNoOffer()
 })
 
-it('installs new files that an earlier attempt has already downloaded', async () => {
-  await startWithNewVersion()
-  await tap('下载更新')
-  await see('新版本已经准备好，请重启应用')
-  // The member closes the app without a restart, and opens it again.
-  await startWithNewVersion()
-  await tap('下载更新')
-  await see('新版本已经准备好，请重启应用')
-  await tap('确定')
-  await vi.waitFor(() => expect(shell.running).toBe(shell.bundles[0]))
+it('installs new files that were already downloaded, but not started', async () => {
+  await downloadNewVersion()
+  await installNewVersion()
+  expect(shell.running).toBe(shell.bundles[0])
+  expect(shell.bundles).toHaveLength(1)
 })
 
 it('offers a forced update even if the member has postponed the version', async () => {
@@ -163,13 +161,16 @@ it.each([
 it.each([
   { missing: 'signature', version: { signature: '' }, publicKey: 'key' },
   { missing: 'public key', version: {}, publicKey: '' },
-])('offers no new files without a $missing', async ({ version, publicKey }) => {
-  vi.stubEnv('VITE_UPDATE_KEY', publicKey)
-  await startWithNewVersion({ is_forced_upgrade: 1, ...version })
-  await expectNoOffer()
-})
+])(
+  'offers no new files that cannot be verified without a $missing',
+  async ({ version, publicKey }) => {
+    vi.stubEnv('VITE_UPDATE_KEY', publicKey)
+    await startWithNewVersion({ is_forced_upgrade: 1, ...version })
+    await expectNoOffer()
+  },
+)
 
-/** The new files do not start, so the shell runs the old ones again and reports this to the app. */
+/** Simulates that the new files fail to start, so that the shell returns to the old ones. */
 async function rollBack() {
   plugins.LiveUpdate.ready = () => ({
     rollback: true,
@@ -181,7 +182,7 @@ async function rollBack() {
   await reportStart()
 }
 
-it('does not offer files again that the shell had to roll back, even for a forced update', async () => {
+it('does not offer files again that failed to start, even for a forced update', async () => {
   await installNewVersion()
   await rollBack()
   await startWithNewVersion({ is_forced_upgrade: 1 })
@@ -189,26 +190,32 @@ it('does not offer files again that the shell had to roll back, even for a force
 })
 
 it.each([
-  { upgrade_type: 'app', package_path: '/app.wgt', link: /^https?:.*\/app\.wgt$/ },
   {
+    source: 'on the server',
+    upgrade_type: 'app',
+    package_path: '/app.wgt',
+    openedLink: expect.stringMatching(/^https?:.*\/app\.wgt$/),
+  },
+  {
+    source: 'in the app store',
     upgrade_type: 'market',
     package_path: 'market://details?id=shop',
-    link: /^market:\/\/details\?id=shop$/,
+    openedLink: 'market://details?id=shop',
   },
 ] as const)(
-  'lets the phone open the link of a full app package: $package_path',
-  async ({ upgrade_type, package_path, link }) => {
+  'lets the phone open the link to a full app package $source',
+  async ({ upgrade_type, package_path, openedLink }) => {
     await startWithNewVersion({ is_forced_upgrade: 1, upgrade_type, package_path })
     await tap('下载更新')
     await waitUntilGone('发现新版本')
-    expect(shell.openedLinks).toEqual([expect.stringMatching(link)])
+    expect(shell.openedLinks).toEqual([openedLink])
   },
 )
 
 it.each([
-  { newest: 'the running one', version: {}, message: '当前版本已是最新版本！' },
-  { newest: 'a newer one', version: newVersion, message: '发现新版本' },
-])('checks the version on demand if the newest is $newest', async ({ version, message }) => {
+  { result: 'there is no newer version', version: {}, message: '当前版本已是最新版本！' },
+  { result: 'there is a newer version', version: newVersion, message: '发现新版本' },
+])('reports in the settings that $result', async ({ version, message }) => {
   await openApp('/app/pages/setting/index')
   latestVersion.version = version
   await tap('检查版本更新')

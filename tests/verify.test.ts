@@ -29,10 +29,12 @@ it('redeems a voucher code, and lists it in the record', async () => {
 it.each([
   { path: '/app/pages/verify/index', button: '扫码核销' },
   { path: '/addon/sow_community/components/side-menu/side-menu', button: '扫一扫' },
-])('opens one scanner although "$button" is tapped twice', async ({ path, button }) => {
+])('opens only one scanner if "$button" is tapped twice', async ({ path, button }) => {
+  const buttonOfScanner = '从相册选择'
   await openApp(path)
   await tapTwice(button)
-  await see('从相册选择')
+  await see(buttonOfScanner)
+  // A second scanner would still be open after the back key.
   await pressBackKey()
-  await waitUntilGone('从相册选择')
+  await waitUntilGone(buttonOfScanner)
 })

@@ -1,20 +1,29 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import sandbox from '../sandbox'
 import { orderNumber } from '../sandbox/basics'
-import { openApp, returnToApp, see, sleep, tap, waitForPage, waitUntilGone } from './app'
+import {
+  allowTimeToReact,
+  answerRequests,
+  openApp,
+  returnToApp,
+  see,
+  tap,
+  waitForPage,
+  waitUntilGone,
+} from './app'
 import { plugins, rejectWith } from './native'
 
-/** Simulates what the member does in WeChat. The result is WeChat's response to the app. */
-let useWechat: (request: any) => unknown
+/** Simulates WeChat: receives the request for a payment or sign-in, and returns the response. */
+let handleInWechat: (request: any) => unknown
 beforeEach(() => {
   plugins.CapacitorWechat = {
-    sendPaymentRequest: request => useWechat(request),
-    auth: request => useWechat(request),
+    sendPaymentRequest: request => handleInWechat(request),
+    auth: request => handleInWechat(request),
   }
 })
 const payInWechat = ({ prepayId }: { prepayId: string }) =>
   sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
-/** The member switches back to the app by hand, so WeChat sends no response. */
+/** Simulates that the member switches from WeChat back to the app, which gets no response then. */
 function returnWithoutResponse() {
   setTimeout(returnToApp)
   return new Promise(() => {})
@@ -28,12 +37,12 @@ async function payOrderWithWechat() {
   await tap('确认支付')
 }
 
-it('passes the order to WeChat as the server signed it', async () => {
-  useWechat = vi.fn(payInWechat)
+it('passes all fields to WeChat that a payment requires', async () => {
+  handleInWechat = vi.fn(payInWechat)
   await payOrderWithWechat()
   await see('支付成功')
   const anyText = expect.stringMatching(/./)
-  expect(useWechat).toHaveBeenCalledWith({
+  expect(handleInWechat).toHaveBeenCalledWith({
     partnerId: anyText,
     prepayId: anyText,
     nonceStr: anyText,
@@ -43,13 +52,14 @@ it('passes the order to WeChat as the server signed it', async () => {
   })
 })
 
-it('looks up on the server whether an order is paid if the member returns without a response from WeChat', async () => {
-  useWechat = returnWithoutResponse
+it('asks the server whether an order is paid if WeChat sends no response', async () => {
+  // The member returns without having paid.
+  handleInWechat = returnWithoutResponse
   await payOrderWithWechat()
   await see('未查到付款')
 
-  // This time, the member pays before they return.
-  useWechat = request => {
+  // The member pays, and then returns.
+  handleInWechat = request => {
     payInWechat(request)
     return returnWithoutResponse()
   }
@@ -57,15 +67,15 @@ it('looks up on the server whether an order is paid if the member returns withou
   await see('支付成功')
 })
 
-/** Opens the sign-in and chooses WeChat, which rejects the request with this message. */
+/** Opens the sign-in with WeChat, which rejects the request with this message. */
 async function failToSignIn(wechatMessage: string) {
   await openApp('/app/pages/auth/index', { signedIn: false })
   const { useSystemStore } = await import('@/stores/system')
   await vi.waitFor(() => expect(useSystemStore().initStatus).toBe('finish'))
   useSystemStore().appConfig.wechat_app_id = 'wx1'
-  useWechat = vi.fn(() => rejectWith(wechatMessage))
+  handleInWechat = vi.fn(() => rejectWith(wechatMessage))
   await tap('微信登录')
-  await vi.waitFor(() => expect(useWechat).toHaveBeenCalled())
+  await vi.waitFor(() => expect(handleInWechat).toHaveBeenCalled())
 }
 
 it.each([
@@ -83,19 +93,17 @@ it.each([
 
 it('shows no failure if the member cancelled the sign-in in WeChat', async () => {
   await failToSignIn('User cancelled')
-  await sleep(50)
+  await allowTimeToReact()
   await waitUntilGone('失败')
   await waitForPage('/app/pages/auth/index')
 })
 
-it('reports that WeChat is not installed if a payment needs it', async () => {
+it('reports that WeChat is not installed if the phone cannot open a payment link to WeChat', async () => {
   plugins.AppLauncher = { openUrl: () => ({ completed: false }) }
-  // The server returns a link to WeChat instead of one to its cashier.
-  const originalFetch = fetch
-  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const response = await originalFetch(url, init)
-    if (!url.endsWith('/aggregate_payment/pay')) return response
-    return new Response((await response.text()).replace(/http[^"]*cashier/, 'weixin://dl/business'))
+  const linkToWechat = 'weixin://dl/business'
+  answerRequests('/aggregate_payment/pay', async send => {
+    const reply = await (await send()).text()
+    return new Response(reply.replace(/http[^"]*cashier/, linkToWechat))
   })
   await openApp(
     `/addon/pay/pages/checkstand/checkstand?orderNo=${orderNumber(6001)}&channel=cps&mold=freshFlower`,
