@@ -21,7 +21,7 @@ async function closeApp() {
   const { pageStack } = await import('@/platform/pages')
   pageStack.value = []
 }
-// Record the handlers, as the app never removes them.
+// Record the handlers, so that `closeApp` can remove them.
 const addListener = globalThis.addEventListener
 Object.assign(globalThis, {
   addEventListener(type: string, handler: EventListener, options?: AddEventListenerOptions) {
@@ -42,7 +42,7 @@ for (const name of ['setTimeout', 'setInterval'] as const) {
 }
 afterAll(async () => {
   await closeApp()
-  // Vant measures its tab bars up to 350 ms after rendering them.
+  // Wait for Vant, which measures its tab bars up to 350 ms after rendering them.
   await new Promise(resolve => setTimeout(resolve, 350))
   // The test environment removes the document next, without which the app's timers would fail.
   timers.forEach(clearTimeout)

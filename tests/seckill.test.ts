@@ -328,10 +328,10 @@ it('finds the first, unconfirmed order if the server refuses a second one', asyn
 })
 
 /**
- * Opens the checkout for goods of which the member already has an unpaid order. The app looks for
- * this order after the server has refused another one.
+ * Opens the checkout for goods of which the member already has an unpaid order. The app finds this
+ * order because the server refuses another one.
  */
-async function findUnpaidOrderOfFlask() {
+async function openCheckoutWithUnpaidOrder() {
   await openCheckout(goods.engravedFlask)
   await type('最多八个字', '平安')
   refuseOnce('seckill/order/create', '系统繁忙')
@@ -340,8 +340,8 @@ async function findUnpaidOrderOfFlask() {
   await waitForPrice()
 }
 
-it('still asks before a second order after a return to the app', async () => {
-  await findUnpaidOrderOfFlask()
+it('still asks before a second order for the same goods after a return to the app', async () => {
+  await openCheckoutWithUnpaidOrder()
   returnToApp()
   await waitForPrice()
   await tap('提交订单')
@@ -350,7 +350,7 @@ it('still asks before a second order after a return to the app', async () => {
 })
 
 it('creates no second order if the price has changed since the app asked about it', async () => {
-  await findUnpaidOrderOfFlask()
+  await openCheckoutWithUnpaidOrder()
   await tap('提交订单')
   await see('仍要提交')
   findItem(goods.engravedFlask)!.skuList[0].seckill_price = '99.00'
@@ -362,16 +362,17 @@ it('creates no second order if the price has changed since the app asked about i
 })
 
 it('no longer mentions an unpaid order after it was closed on another phone', async () => {
-  await findUnpaidOrderOfFlask()
+  await openCheckoutWithUnpaidOrder()
   const closed = '-1'
   findOrder(orderIds.unpaid).status = closed
   returnToApp()
   await waitUntilGone(noteAboutUnpaidOrder)
 })
 
-it('creates a second order if the member agrees, even after a return to the app', async () => {
+it('still creates a second order if the member agrees after a restart and a return to the app', async () => {
   await createUnconfirmedOrder(goods.withoutLimit)
-  await openCheckout(goods.withoutLimit)
+  const restartApp = () => openCheckout(goods.withoutLimit)
+  await restartApp()
   await tap('提交订单')
   await see('仍要提交')
   returnToApp()
@@ -544,7 +545,8 @@ it('shows the amount and the history of a completed refund', async () => {
   await see('退款成功')
   await see(`￥${order_money}`)
   await tap('协商记录')
-  await see('等待转账')
+  const earlierStatus = '等待转账'
+  await see(earlierStatus)
 })
 
 it('withdraws a refund from the refund list', async () => {

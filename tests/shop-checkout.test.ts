@@ -141,8 +141,8 @@ it('offers delivery methods and pickup times for virtual goods that are picked u
 })
 
 it('preselects immediate delivery for virtual goods with a local delivery', async () => {
-  const openingHour = '11:00'
-  setTimeInChina(openingHour)
+  const withinDeliveryHours = '11:00'
+  setTimeInChina(withinDeliveryHours)
   site.replies = {
     'GET /shop/order_create/calculate': {
       'basic[has_goods_types]': ['virtual'],

@@ -135,7 +135,7 @@ it('creates only one order for a show, even if the response is lost', async () =
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
 })
 
-it('shows the vouchers of both viewers once a paid order has been processed', async () => {
+it('shows the vouchers of both viewers once the tickets have been issued', async () => {
   await fillOrderForTwoViewers()
   await tap('提交订单')
   await payFromBalance()
@@ -285,7 +285,7 @@ async function addTourist() {
   await tap('林小满')
 }
 
-it('shows by the date in China on which days a sight cannot be booked, even in New York', async () => {
+it('shows which days cannot be booked by the date in China, even on a phone in New York', async () => {
   travelToNewYork()
   await openVillageBooking()
   const dayAfterTomorrow = '后天'

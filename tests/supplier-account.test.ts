@@ -401,12 +401,13 @@ it('keeps the old warning level if the server refuses the change', async () => {
   await waitUntilGone('60%')
 })
 
-it('adds a new warning level to the address of its page, and to the link on the previous page', async () => {
+it('still shows a new warning level after a reload, and when its page opens again', async () => {
   await openApp(pageWithLink)
   await tap('抵扣预警')
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demoSupplier).warningLevel).toBe('40%')
+  // The page shows the level in its address, which a reload opens again.
   await waitForPage(`${warningPage}?tipPersent=40`)
 
   await tapByLabel('返回')
@@ -416,7 +417,7 @@ it('adds a new warning level to the address of its page, and to the link on the 
   await waitForPage(`${warningPage}?tipPersent=40`)
 })
 
-it('adds a new warning level to the link, even if the member went back before the response', async () => {
+it('shows a new warning level when its page opens again, even if the member left before the response', async () => {
   await openApp(pageWithLink)
   await tap('抵扣预警')
   const releaseRequest = delayRequest('saas_supply_chain/tipPersent')

@@ -52,17 +52,24 @@ it('requires a voice for a speech', async () => {
   await see('请选择音色')
 })
 
-it('writes only one text on a double tap, shows its price, and passes it to the form for a speech', async () => {
-  const textsBefore = digitalHumans.copies.length
-  const pointsBefore = digitalHumans.points[demoMemberId]
+async function writeTextWithDoubleTap() {
   await openApp(`${area}/gpt/index`)
   await type('请输入文案主题', '龙井茶')
   await tapTwice('点击立即生成')
   await see('点击再次生成')
+}
+
+it('writes only one text on a double tap, and shows its price', async () => {
+  const textsBefore = digitalHumans.copies.length
+  const pointsBefore = digitalHumans.points[demoMemberId]
+  await writeTextWithDoubleTap()
   expect(digitalHumans.copies).toHaveLength(textsBefore + 1)
   const chargedPoints = pointsBefore - digitalHumans.points[demoMemberId]
   await see(`扣${chargedPoints}点`)
+})
 
+it('passes a written text to the form for a speech', async () => {
+  await writeTextWithDoubleTap()
   const [, writtenText] = document.querySelectorAll('textarea')
   await tap('合成音频')
   await waitForPage(`${speechForm}?text=${writtenText.value}`)

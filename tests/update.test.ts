@@ -159,10 +159,10 @@ it.each([
 })
 
 it.each([
-  { missing: 'signature', version: { signature: '' }, publicKey: 'key' },
-  { missing: 'public key', version: {}, publicKey: '' },
+  { reason: 'there is no signature', version: { signature: '' }, publicKey: 'key' },
+  { reason: 'there is no public key', version: {}, publicKey: '' },
 ])(
-  'offers no new files that cannot be verified without a $missing',
+  'offers no new files if the app cannot verify them, because $reason',
   async ({ version, publicKey }) => {
     vi.stubEnv('VITE_UPDATE_KEY', publicKey)
     await startWithNewVersion({ is_forced_upgrade: 1, ...version })
