@@ -405,7 +405,7 @@ it('leads a member to their own unpaid order if that order blocks the purchase',
   await see('余额支付')
   const [blockingOrder] = createdOrders()
 
-  // The app must not mistake this newer order, for other goods, for the one that blocks.
+  // This order is newer, but for other goods, so it does not block the purchase.
   await openCheckout(goods.lastPiece)
   await tap('提交订单')
   await see('余额支付')
@@ -438,7 +438,7 @@ it('closes an unpaid order', async () => {
   await waitUntilGone('关闭订单')
 })
 
-/** Validity of an order's codes, and the amount paid. */
+/** A label in the line that says how long the codes of an order are valid. */
 const lineForCodes = '实付：'
 it.each([
   {

@@ -147,7 +147,7 @@ it('sells the goods of each page, even if the page of other goods is open below'
   await tap('立即购买')
   const variantOfHeadphones = '曜石黑'
   await see(variantOfHeadphones)
-  // The page below does not open its sheet, too.
+  // The sheet of the page below stays closed.
   const openSheets = document.querySelectorAll('.van-stepper')
   expect(openSheets).toHaveLength(1)
   await tap(document.querySelector('.van-popup [aria-label=关闭]')!)
@@ -260,7 +260,7 @@ it('shares the displayed goods after a return from other goods, even before they
   await see('￥349.00')
   await waitForShareContent()
 
-  // The tea cannot reload.
+  // The tea cannot reload, because the requests for it get no response.
   answerRequests('shop/', () => noResponse)
   await goBack()
   await see('￥68.00')

@@ -158,7 +158,7 @@ it('no longer offers to follow an author who was followed on another page', asyn
   await waitForPage(player)
   expect(await canFollow()).toBe(false)
 
-  // The same applies when the video opens again.
+  // The button is also missing when the video opens again.
   await goBack()
   await openVideo()
   expect(await canFollow()).toBe(false)
@@ -188,7 +188,7 @@ it('does not resume a video under another page if that page opens right after a 
   await tap(screen)
   await openAuthor(video)
   await waitForPage(`${area}/member`)
-  // The app handles a single tap only after the time in which a second tap could follow.
+  // The app handles a tap only when it can no longer be the start of a double tap.
   const doubleTapTime = 300
   await sleep(doubleTapTime + 100)
   expect(media.paused).toBe(true)

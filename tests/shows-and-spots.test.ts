@@ -89,7 +89,7 @@ it('shows the session in the order of a show that was opened from a link', async
   await see(`首场${dateInDays(7)} 19:30`)
 })
 
-/** Enters who collects the tickets of a show. */
+/** Enters the person who collects the tickets of a show, and the code sent to their phone. */
 async function fillCollector(name: string) {
   await type('请输入取票人姓名', name)
   await type('请输入取票人联系方式', '13800138000')

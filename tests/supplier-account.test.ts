@@ -407,7 +407,7 @@ it('still shows a new warning level after a reload, and when its page opens agai
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demoSupplier).warningLevel).toBe('40%')
-  // The page shows the level in its address, which a reload opens again.
+  // A reload opens this address, which contains the new level.
   await waitForPage(`${warningPage}?tipPersent=40`)
 
   await tapByLabel('返回')

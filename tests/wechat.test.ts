@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 const payInWechat = ({ prepayId }: { prepayId: string }) =>
   sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
-/** Simulates that the member switches from WeChat back to the app, which gets no response then. */
+/** Simulates a return from WeChat by hand, after which the app gets no response from WeChat. */
 function returnWithoutResponse() {
   setTimeout(returnToApp)
   return new Promise(() => {})
