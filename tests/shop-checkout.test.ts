@@ -34,8 +34,8 @@ const checkout = '/addon/shop/pages/order/payment'
 const exchangeCheckout = '/addon/shop/pages/point/payment'
 const orderPage = '/addon/shop/pages/order/detail'
 /**
- * SKU IDs. Buyers of the engraved goods must enter a text in a form. The add-on item is offered at a
- * lower price in the checkout.
+ * SKU IDs. Buyers of the engraved goods must enter a text in a form. The checkout offers the add-on
+ * item at a lower price.
  */
 const skus = { plain: 1030, engraved: 1200, addOn: 1450 }
 const engravingField = '最多八个字'

@@ -49,7 +49,7 @@ const openAuthor = ({ member_id }: Post) => tapButton(authorOf(member_id)!.nickn
 const canFollow = async () => !!(await findButton('关注'))
 const expectLikes = (count: number) =>
   vi.waitFor(async () => expect((await findButton('赞'))!.textContent!.trim()).toBe(String(count)))
-/** Scrolls to a video. Sets the heights that the player reads: the test environment has no layout. */
+/** Scrolls to a video. Sets all heights, because the test environment has no layout. */
 async function scrollToVideo(index: number) {
   const scroller = (await findCurrentVideo()).parentElement!
   const videoHeight = 100
@@ -194,7 +194,7 @@ it('does not resume a video under another page if that page opens right after a 
   expect(media.paused).toBe(true)
 })
 
-/** Gives the current video a duration of 100 seconds, and its progress bar a width of 100 pixels. */
+/** Gives the current video a duration of 100 seconds, and its progress bar a width of 100 px. */
 async function prepareProgressBar() {
   const container = await findCurrentVideo()
   const video = container.querySelector('video')!

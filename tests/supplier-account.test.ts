@@ -477,8 +477,8 @@ it('keeps what the supplier types while a new name is being saved', async () => 
 })
 
 /**
- * Opens the business licence of a company that also has two permits. `isRegistered` says whether the
- * public register knows the company.
+ * Opens the business licence of a company that also has two permits. `isRegistered` says whether
+ * the company is in the public register.
  */
 async function openLicence(sellerType: 'supply' | 'locallife', { isRegistered = true } = {}) {
   const licence = {

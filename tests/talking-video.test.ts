@@ -351,7 +351,7 @@ it('plays the speech selected last, even if the one selected before is finished 
   await openSpeechSelection()
   await tap('历史音频')
   await tap(firstSelected.content)
-  // The form requests the speeches again and again, until the audio of the selected one is finished.
+  // The form requests the speeches again and again, until the selected one is finished.
   const releaseFirstRequest = delayRequest('voice_merge_list', { once: true })
   await tap('确认选择')
   await waitForPage(videoForm)
