@@ -22,9 +22,9 @@ function findOpenPage(url: string): Page | undefined {
 }
 
 /**
- * Ends a detour, such as the sign-in, and returns to the page where the detour began (`returnUrl`).
- * If that page is no longer open, closes the pages of the detour and opens the page on top of the
- * remaining pages, or on top of the tab `tabPath` if no page remains.
+ * Ends a detour, such as the sign-in: closes its pages and returns to `returnUrl`, where the detour
+ * began. If `returnUrl` is no longer open, it is opened again on top of the remaining pages. If no
+ * page remains, the tab `tabPath` is placed below it.
  */
 export async function endDetour(
   tabPath: string,

@@ -117,7 +117,7 @@ it("derives the offset of the server's clock from responses, ignoring difference
     return serverClockOffset.value / 1000
   }
 
-  // Differences of up to 3 seconds plus the latency are ignored.
+  // Differences from the current offset of up to 3 seconds plus the latency are ignored.
   expect(await offsetAfterResponse({ serverTime: '08:00:02' })).toBe(0)
   expect(await offsetAfterResponse({ serverTime: '08:00:00', latency: 9 })).toBe(0)
 
@@ -126,7 +126,8 @@ it("derives the offset of the server's clock from responses, ignoring difference
   expect(await offsetAfterResponse({ serverTime: '08:10:00', latency: 5 })).toBe(600 - 5)
   expect(await offsetAfterResponse({ serverTime: '08:10:02', latency: 1 })).toBe(602 - 1)
 
-  // The member has corrected the phone's clock.
+  // The member has corrected the phone's clock. The new offset differs from the current one by ten
+  // minutes, so it is adopted exactly.
   expect(await offsetAfterResponse({ serverTime: '08:00:01' })).toBe(1)
 })
 

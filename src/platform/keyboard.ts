@@ -41,7 +41,8 @@ function addElementsBehind(overlay: HTMLElement, covered: Set<Element>) {
   const coveredTop = findCoveredTop(overlay)
   function isCovered(element: Element): boolean {
     if (!element.matches('[data-page], [data-page] :not(.van-overlay, [aria-hidden])')) return false
-    // An element above the overlay may overlap it by less than 1 px, because of rounding.
+    // An element that ends where the covered area begins may extend into it by less than 1 px,
+    // because of rounding. Such an element is not covered.
     return coveredTop <= 0 || element.getBoundingClientRect().bottom >= coveredTop + 1
   }
   let ancestor = overlay

@@ -128,6 +128,8 @@ it.each([
   'waits for running uploads, and then returns whether the form can be sent: $canSend if $end',
   async ({ endUpload, canSend }) => {
     const { calls: uploads, request } = createManualRequest()
+    // Two fields for one picture each. The second picture goes into the second field, because the
+    // first one is full.
     const singlePicture = { max: 1, upload: request }
     const form = renderForm(PictureField, singlePicture, singlePicture)
     await pickFiles('a')
@@ -140,18 +142,15 @@ it.each([
   },
 )
 
-/**
- * Renders a field for a picture of an ID card, whose texts the server recognises. `onUpload` runs
- * while a picture is being uploaded.
- */
-function renderIdCardField(onUpload = () => {}) {
+/** Renders a field for a picture of an ID card, whose texts the server recognises. */
+function renderIdCardField({ duringUpload = () => {}, keepsLast = false } = {}) {
   const { calls: recognitions, request } = createManualRequest()
   const texts = reactive({ name: '', number: '' })
   const form = renderForm(PictureField, {
     max: 1,
-    keepsLast: true,
+    keepsLast,
     async upload({ name }: File) {
-      onUpload()
+      duringUpload()
       return storedAt(name)
     },
     recognise: request,
@@ -161,8 +160,10 @@ function renderIdCardField(onUpload = () => {}) {
 }
 
 it('fills recognised texts into the form, but not into a field that the member has edited during the upload', async () => {
-  const { texts, recognitions } = renderIdCardField(() => {
-    texts.number = '330106'
+  const { texts, recognitions } = renderIdCardField({
+    duringUpload() {
+      texts.number = '330106'
+    },
   })
   await pickFiles('a')
   await recognitions[0].resolve({ name: '李四', number: '110101' })
@@ -186,7 +187,7 @@ it('ignores recognised texts of a deleted image', async () => {
 })
 
 it('keeps the path of a deleted image with `keepsLast` until another image is uploaded', async () => {
-  const { form } = renderIdCardField()
+  const { form } = renderIdCardField({ keepsLast: true })
   await pickFiles('a')
   await tap('删除')
   expect(form.values).toEqual(['a'])

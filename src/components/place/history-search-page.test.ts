@@ -5,9 +5,8 @@ import { see, waitUntilGone, tap, type } from '../../../tests/app'
 import { runOnPage, flushPromises } from '../../../tests/hook'
 import HistorySearchPage from './history-search-page.vue'
 
-/** Renders a search page whose history contains "话剧" and "相声", and whose slot shows "结果". */
+/** Renders a search page that stores its terms in `history`, and whose slot shows "结果". */
 function renderSearchPage(props: object) {
-  setStorage('history', ['话剧', '相声'])
   return runOnPage(
     () => ({ onSearch: vi.fn() }),
     ({ onSearch }) =>
@@ -17,20 +16,21 @@ function renderSearchPage(props: object) {
   )
 }
 
+const storedTerms = ['话剧', '相声']
 it.each([
   {
     rule: 'new terms follow the stored ones',
     props: {},
     typedTerms: ['音乐', '话剧'],
     searchedTerms: ['音乐', '话剧'],
-    history: ['话剧', '相声', '音乐'],
+    history: [...storedTerms, '音乐'],
   },
   {
     rule: 'an empty term is refused',
     props: {},
     typedTerms: [''],
     searchedTerms: [],
-    history: ['话剧', '相声'],
+    history: storedTerms,
   },
   {
     rule: 'new terms come first with `newestFirst`',
@@ -44,11 +44,12 @@ it.each([
     props: { allowEmpty: true },
     typedTerms: [''],
     searchedTerms: [''],
-    history: ['话剧', '相声', ''],
+    history: [...storedTerms, ''],
   },
 ])(
   'searches for the typed terms, and stores each term once: $rule',
   async ({ props, typedTerms, searchedTerms, history }) => {
+    setStorage('history', storedTerms)
     const { onSearch } = renderSearchPage(props)
     for (const term of typedTerms) {
       await type('名称', term)

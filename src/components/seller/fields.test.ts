@@ -254,8 +254,8 @@ async function selectCityOfBank() {
   return { form, countBranchRequests }
 }
 /**
- * Searches the selected city for branches of a bank, in the dialog that has opened with the
- * selection of the city.
+ * Searches the selected city for branches of a bank. Uses the dialog that opened when the city was
+ * selected.
  */
 async function searchBranches(bank: string) {
   await type('例如', bank)
@@ -299,14 +299,16 @@ it('clears the branch when the city changes, and asks for the bank again before 
   const branch = '中国建设银行宁波市人民路支行'
   await tapInOrder('开户行名称', branch)
   expect(form.name).toBe(branch)
-  const closeBankDialog = '取消'
-  await tapInOrder('开户地区', '温州市', closeBankDialog)
+
+  // Selecting another city opens the dialog that asks for the bank. The member cancels it.
+  const bankDialogTitle = '请输入银行卡'
+  await tapInOrder('开户地区', '温州市', '取消')
+  await waitUntilGone(bankDialogTitle)
   expect(form).toMatchObject({ code: '', name: '' })
 
-  const dialogTitle = '请输入银行卡'
-  await waitUntilGone(dialogTitle)
+  // The row for the branch opens the same dialog again.
   await tap('开户行名称')
-  await see(dialogTitle)
+  await see(bankDialogTitle)
 })
 
 const logins = {

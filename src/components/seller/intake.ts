@@ -97,8 +97,9 @@ function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
     // Not required while the server offers no options.
     case 'list':
       return row.options().length ? [row.field] : []
-    // Some cities have no districts. If `none` is an empty text, such a missing district looks like
-    // one that was not selected, so check only the province.
+    // Some cities have no districts. The form then stores `row.none` as the ID of the district. If
+    // that is an empty text, it looks like a district that was not selected, so check only the
+    // province.
     case 'region': {
       const levels = row.none === '' ? [row.fields.province!] : Object.values(row.fields)
       return levels.map(([name, id]) => id ?? name)
