@@ -8,7 +8,6 @@ self.onmessage = async ({
   encoder.configure({ channels: 1, sampleRate, bitrate: 128 })
   // The returned buffer belongs to the encoder, so it must be copied.
   const parts: Uint8Array<ArrayBuffer>[] = []
-  // Encode one second at a time.
   for (let start = 0; start < samples.length; start += sampleRate) {
     const second = samples.subarray(start, start + sampleRate)
     parts.push(new Uint8Array(encoder.encode([second])))

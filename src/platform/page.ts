@@ -157,9 +157,9 @@ export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown)
 /** Runs when the "×" in the page's header is tapped. Without a handler, the "×" goes back. */
 export const onClosePress = (handler: () => unknown) => onPageEvent('closePress', handler)
 /**
- * Runs the handler before the page closes. The handler returns true to keep the page open. If the
- * page's back arrow leads to another page than the one below, the handler gets `leave`, which opens
- * that other page.
+ * Runs the handler before the page closes. The handler returns true to keep the page open. The back
+ * arrow of some pages does not return to the previous page, but opens a fixed one: then the handler
+ * gets the function `leave`, which opens that page.
  */
 export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) =>
   onPageEvent('backPress', handler)

@@ -3,8 +3,9 @@ import type { Page } from './pages'
 import { pageUrl, readUrl, withoutCredentials } from './urls'
 
 /**
- * Changes the query, and optionally the path, with which a reload opens a page. The open page
- * itself does not change. Returns a function that restores the former address.
+ * Sets the address that opens if the member reloads this page: another query, and optionally
+ * another path. The open page itself does not change. Returns a function that restores the former
+ * address.
  */
 export function setReloadUrl(
   page: Page,

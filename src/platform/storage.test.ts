@@ -26,12 +26,12 @@ function fillStorage() {
 }
 
 it('keeps a new value in memory if the storage is full, and deletes the old stored value', () => {
+  onTestFinished(() => removeStorage('openPayments'))
   setStorage('openPayments', { old: 1 })
   const { phoneStorage } = fillStorage()
   setStorage('openPayments', { new: 2 })
   expect(getStorage('openPayments')).toEqual({ new: 2 })
-  expect(phoneStorage).toHaveLength(0)
-  removeStorage('openPayments')
+  expect(phoneStorage.getItem('app:openPayments')).toBeNull()
 })
 
 it('removes a value that is only in memory, because the storage was full', () => {

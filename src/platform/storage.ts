@@ -44,8 +44,8 @@ export function syncTabOwner() {
     removeMemberValues()
     return
   }
-  // The owner is missing in a new tab, and in a tab that the phone has ended and restored. Only the
-  // restored one has a history, and gets its values back.
+  // A tab without a former owner is either new, or the phone has ended and restored it. Only a
+  // restored tab has a history state: give it its values back.
   const isRestoredTab = !!history.state
   if (isRestoredTab) restoreTabValues()
 }

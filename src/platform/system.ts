@@ -134,12 +134,9 @@ export async function openAppSettings(): Promise<boolean> {
   return true
 }
 
-/** Vibrates briefly, if the phone can. */
 export function vibrate() {
   navigator.vibrate?.(15)
 }
 
-/** Reloads the app on the given page. */
 export const restartApp = (path = '') => location.assign(import.meta.env.BASE_URL + path)
-/** Reloads the app on the current page. */
 export const reloadApp = () => location.reload()

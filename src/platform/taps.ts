@@ -4,8 +4,8 @@ import { ref } from 'vue'
 const doubleTapTime = 650
 
 /**
- * End of the current tap block. Compared with the timestamp of an event, not with the current time,
- * because a busy phone may deliver a tap long after it was made.
+ * Time until which taps are ignored. Compared with the timestamp of an event, not with the current
+ * time, because a busy phone may deliver a tap long after it was made.
  */
 let blockedUntil = 0
 /**
@@ -27,9 +27,9 @@ export function holdTaps(time = doubleTapTime) {
 const isBlocked = (event: Event) => event.timeStamp < blockedUntil
 
 /**
- * Finds the control that is meant to be tapped repeatedly. `data-quick-taps` marks such a button, or
- * a container of several (a keypad). Buttons that look the same to the member on different pages
- * share a value (`data-quick-taps="back"`).
+ * Finds the control that is meant to be tapped repeatedly, such as a button with `data-quick-taps`,
+ * or a container of several buttons. Buttons with the same value count as one control: with
+ * `data-quick-taps="back"`, the member can quickly go back through several pages.
  */
 function findRepeatableControl({ target }: Event): HTMLElement | null {
   if (!(target instanceof Element)) return null
@@ -47,7 +47,10 @@ function recordTap(event: MouseEvent) {
     control: findRepeatableControl(event),
   }
 }
-/** Whether this tap and the last one hit the same repeatable control, or two that share a value. */
+/**
+ * Whether this tap and the last one hit the same repeatable control, or two controls with the same
+ * value of `data-quick-taps`.
+ */
 function hitsSameControl(event: MouseEvent): boolean {
   const control = findRepeatableControl(event)
   if (!control) return false

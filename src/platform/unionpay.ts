@@ -1,15 +1,12 @@
 import { isAndroid } from './system'
 
-/**
- * Our own native plug-in for Android. Browsers do not have it, nor do packages built without it.
- */
+/** Our own native plug-in, only for Android: `scripts/phone/UnionPayPlugin.java`. */
 interface UnionPayPlugin {
   /** Whether the package `com.unionpay` is installed on the phone. */
   isInstalled(): Promise<{ installed: boolean }>
   /**
-   * Starts the activity `com.unionpay.uppayplugin.JARActivity` of the app's own package with the
-   * extra `tn`. Resolves to the extra `pay_result` of the single `unionpay_result` broadcast that
-   * follows. "success" means paid.
+   * Opens the payment with the transaction number `tn` in the UnionPay app. Resolves to the result
+   * that UnionPay reports afterwards: "success" means paid.
    */
   pay(payment: { tn: string }): Promise<{ pay_result: string }>
 }

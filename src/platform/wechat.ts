@@ -58,8 +58,8 @@ async function callWechat<T>(run: (wechat: CapacitorWechatPlugin) => Promise<T>)
   const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
   const { WECHAT_APP_ID: appId, WECHAT_UNIVERSAL_LINK: universalLink } = buildSettings
   try {
-    // This call tells WeChat about the app, so it must not happen before the member uses WeChat. It
-    // fails in a browser, and if the settings are empty.
+    // This call registers the app with WeChat. For privacy, only make it when the member uses
+    // WeChat. It fails in a browser, and if the settings are empty.
     await CapacitorWechat.initialize({ appId, universalLink })
   } catch {
     throw { errMsg: 'service not found' } satisfies WechatFailure

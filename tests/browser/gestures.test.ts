@@ -190,7 +190,9 @@ it.each([
 
 it('does not scroll the page below a popup, even by mouse wheel beside the app', async () => {
   const laptop = await openLaptop('/')
-  await laptop.getByRole('button', { name: '查看更多' }).waitFor()
+  // The home tab opens a popup with an announcement by itself.
+  const startPopup = laptop.getByRole('dialog')
+  await startPopup.waitFor()
   await laptop.mouse.move(besideApp.x, besideApp.y)
   await laptop.mouse.wheel(0, 500)
   const timeToScroll = 300

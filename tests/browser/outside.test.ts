@@ -260,6 +260,7 @@ it.each([
   "protects the password and the order at the checkstand from the partner's page below: $partnerPage",
   async ({ attack, inputAfterReturn }) => {
     const { phone, partnerField } = await openPartnerPage(attack)
+    // At the first typed character, the partner's page requests a payment: the checkstand opens.
     await partnerField.pressSequentially('a')
     await see(phone, '余额支付')
 

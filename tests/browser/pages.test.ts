@@ -282,6 +282,8 @@ it('leaves no empty space below a merchant list that a filter has shortened', as
   await phone.locator('.van-popup').waitFor({ state: 'hidden' })
   await see(phone, '没有更多了')
 
+  // The app adds space below a short list, so that the filter bar stays at the top of the screen.
+  // This space must disappear when the member scrolls back to the content above the filter bar.
   const scrollToTop = () => phone.mouse.wheel(0, -1200)
   await scrollToTop()
   const heightAboveFilterBar = 400
@@ -433,18 +435,21 @@ const countMissingFiles = (phone: Page) =>
 it('reloads styles, icons and pictures that were lost on a weak connection', async () => {
   const phone = await newPhone()
   await failFirstRequests(phone)
+  // Close the popup that the home tab opens by itself, whenever it appears.
   await phone.addLocatorHandler(phone.locator('.van-popup__close-icon'), icon => icon.tap())
   await phone.goto(appUrl)
   await tap(phone, '我的')
   await phone.waitForFunction(() => [...document.fonts].some(({ status }) => status === 'loaded'))
 
-  // Repeat until nothing is missing: pictures further down are requested later, and their first
-  // request fails, too.
-  do {
+  async function switchTabsAndCountMissingFiles() {
     const tabBar = phone.locator('nav:visible')
     await tabBar.getByText('首页').tap()
     await tabBar.getByText('我的').tap()
-  } while ((await countMissingFiles(phone)) > 0)
+    return countMissingFiles(phone)
+  }
+  // Repeat until nothing is missing: pictures further down are requested later, and their first
+  // request fails, too.
+  await expect.poll(switchTabsAndCountMissingFiles).toBe(0)
 })
 
 /** Matches the files with the code of the goods page and of the member tab. */

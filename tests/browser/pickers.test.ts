@@ -86,10 +86,15 @@ it.each([
   },
 )
 
-it('selects another hour if the member flicks the wheel, and confirms while it is turning', async () => {
-  const form = '/addon/cake/pages/place_order/index'
+/** Opens the order form for cakes. The sandbox has its address, with a sample cake in the query. */
+function openCakeForm() {
   const links = screenGroups.flatMap(group => group.links)
-  const phone = await openSignedIn(links.find(({ url }) => url.startsWith(form))!.url)
+  const form = links.find(({ url }) => url.startsWith('/addon/cake/pages/place_order/index'))!
+  return openSignedIn(form.url)
+}
+
+it('selects another hour if the member flicks the wheel, and confirms while it is turning', async () => {
+  const phone = await openCakeForm()
   await tap(phone, '请选择配送时间')
   // Select next year, because today has no earlier hours.
   const nextYear = String(new Date().getFullYear() + 1)
