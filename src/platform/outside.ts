@@ -22,7 +22,10 @@ export function belongsToHosts(url: string, hosts: string[]): boolean {
   return hosts.some(host => `.${hostname}`.endsWith(`.${host}`))
 }
 
-/** Whether the address was opened; undefined if the member declined or has left the page. */
+/**
+ * Result of opening an address: true if it was opened, false if this is not possible, and undefined
+ * if the member declined or has left the page.
+ */
 type Opening = Promise<boolean | undefined>
 
 /** Opens an address outside of the app: in the phone's browser, or in a new tab. */
@@ -75,7 +78,8 @@ const unsafeSchemes = ['javascript', 'data', 'vbscript', 'blob', 'file', 'about'
 /**
  * Opens a link such as `weixin://…` in the app that it belongs to. Returns false if the phone has
  * no such app, and for links such as `javascript:` or `file:`, which would run or load inside this
- * app.
+ * app. Returns undefined if the member has left the page. Browsers do not report whether the other
+ * app exists, so there the result is true even if it is missing.
  */
 export async function openAppLink(link: string): Opening {
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link.trim())?.[1].toLowerCase()
@@ -90,7 +94,7 @@ export async function openAppLink(link: string): Opening {
     )
   }
   location.href = link.trim()
-  if (!phoneSchemes.includes(scheme)) explainMissingApp(scheme)
+  if (!phoneSchemes.includes(scheme)) explainIfAppMissing(scheme)
   return true
 }
 
@@ -103,7 +107,7 @@ const phoneSchemes = ['tel', 'sms', 'mailto']
  * - The browser still asks whether to open the app. Its dialog has the focus.
  * - The member has opened another page, or has sent a request that shows the loading overlay.
  */
-function explainMissingApp(scheme: string) {
+function explainIfAppMissing(scheme: string) {
   const page = topPage()
   const appName = scheme === 'weixin' ? '微信' : '对应的应用'
   const solution = isInOtherApp() ? '请用浏览器打开本页' : `请先安装${appName}`

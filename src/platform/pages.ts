@@ -221,6 +221,7 @@ export function canReload(): boolean {
   const hasNoInput = ({ hasFailed, isRendered, meta }: Page) =>
     hasFailed || !isRendered || meta.isTabBar
   if (pageStack.value.every(hasNoInput)) return true
+  // `backInterceptors` has an entry for each open overlay and each form with unsaved changes.
   return !!topPage()?.isReplacement && !backInterceptors.length
 }
 
@@ -509,6 +510,8 @@ function onKeyDown({ key, isComposing, target }: KeyboardEvent) {
     pressBackKey()
     return
   }
+  // As in `pressBackKey`, the key is the member's own action, not that of a page that has just
+  // received a response.
   pageOfResponse = undefined
   if (!runBackInterceptors()) target.blur()
 }

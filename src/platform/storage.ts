@@ -37,6 +37,8 @@ function restoreTabValues() {
  */
 export function syncTabOwner() {
   const formerOwner = sessionStorage.tabOwner
+  // All tabs share the stored token. If it is missing, nobody is signed in, and the owner is the
+  // text "undefined".
   const owner = `${localStorage['app:wapToken']}`.slice(-9)
   if (isPhone || formerOwner === owner) return
   sessionStorage.tabOwner = owner

@@ -19,6 +19,11 @@ interface Translation {
 /** Contains each translation twice: by its text node and by its `<font>`. */
 const translations = new WeakMap<Node, Translation>()
 
+/**
+ * Inserts a removed text node again, before the `<font>` element by which the browser's translation
+ * has replaced it. The text is emptied, so that only the translation is visible. Both nodes are
+ * keys of the translation, because either may be removed next.
+ */
 function reinsertText(text: Text, font: ChildNode) {
   const translation = { text, original: text.data, font }
   translations.set(text, translation)
@@ -50,6 +55,11 @@ function handleChange(change: MutationRecord) {
   for (const node of change.removedNodes) handleRemovedNode(node, change)
 }
 
+/**
+ * Handles a removed node. If it belongs to a known translation, Vue has moved or removed the text,
+ * or the member has ended the translation: the original text is restored. Otherwise, the browser
+ * may have just replaced a text by its translation, a `<font>` element.
+ */
 function handleRemovedNode(node: Node, change: MutationRecord) {
   const translation = translations.get(node)
   if (translation) {

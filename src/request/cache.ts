@@ -52,6 +52,7 @@ export async function loadCached<T>(key: string, load: () => Promise<T>): Promis
   if (cachedReply) return cachedReply
   const countBefore = removalCount
   const reply = await load()
+  // If `removeCached` was called during the request, the reply may be stale: do not cache it.
   if (removalCount === countBefore) cacheSet(key, reply)
   return reply
 }

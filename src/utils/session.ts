@@ -31,8 +31,10 @@ const adoptions = new WeakMap<Page, Promise<boolean>>()
  */
 export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Promise<boolean> {
   if (!query.token && !options.olderService) return Promise.resolve(false)
+  // Each page has its own query object, so this object identifies the page of the caller.
   const page = pageStack.value.find(page => page.query === query) ?? topPage()!
-  // Every `useLoad` and `usePagedList` of the page awaits this before its first request.
+  // Every `useLoad` and `usePagedList` of the page awaits `checkLinkToken` before its requests. It
+  // calls this function again, which returns the stored check, or repeats a check without response.
   if (!page.checkLinkToken) page.checkLinkToken = () => adoptPageToken(query, options)
   const earlierAdoption = adoptions.get(page)
   if (earlierAdoption) return earlierAdoption
