@@ -75,8 +75,9 @@ export function handleDeepLink(link = '', launchQuery: Query = {}) {
 let handledPage = ''
 
 /**
- * Runs when any page is loaded or shown. If its path or query differs from the page before, also
- * selects the business area, sets the default share content and reports the visit.
+ * Runs when any page is loaded or shown. When it is loaded, only stores its route. When it is shown
+ * and its path or query differs from the page before, also selects the business area, sets the
+ * default share content and reports the visit.
  */
 export function globalPageMixin(page: Page, event: 'load' | 'show') {
   const system = useSystemStore()
@@ -135,6 +136,8 @@ export function launch() {
 
   const query = parseQuery(location.search.slice(1))
   if (query.mid) setStorage('pid', query.mid)
+  // Wait for `startPages`, which the caller runs directly after this function: no page can be
+  // opened before.
   setTimeout(() => handleDeepLink('', query))
   if (isPhone)
     import('@/platform/launch').then(({ storePagesInBackground, onLaunchLink }) => {
@@ -142,6 +145,7 @@ export function launch() {
       onLaunchLink(link => handleDeepLink(link))
     })
 
+  // The site's settings may fail to load. Retry when the connection or the member returns.
   const retryInit = initialize(launchTime)
   onNetworkChange(online => {
     if (!online) {
@@ -169,19 +173,20 @@ export function launch() {
  */
 function initialize(launchTime: number) {
   const system = useSystemStore()
-  const isPending = () => system.initStatus === 'wait'
-  async function load() {
+  const areSettingsMissing = () => system.initStatus === 'wait'
+  async function loadSettings() {
     await system.getInitFn(() => {
       if (buildSettings.PERF_LOG === '1')
         console.log('[Perf] launchToInitFinish', `${Date.now() - launchTime}ms`)
     })
-    if (isPending()) setTimeout(retry, 30000)
+    // No event reports that the server is available again, so retry every 30 seconds.
+    if (areSettingsMissing()) setTimeout(retryIfMissing, 30000)
   }
-  function retry() {
-    if (isPending()) load()
+  function retryIfMissing() {
+    if (areSettingsMissing()) loadSettings()
   }
-  load()
-  return retry
+  loadSettings()
+  return retryIfMissing
 }
 
 /** Loads again what has failed while the phone was offline: the page's code, then its data. */

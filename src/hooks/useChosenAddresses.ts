@@ -7,7 +7,7 @@ import { logBug } from './loaded'
 import { useLatest } from './useLatest'
 
 /** Names under which the address book stores the first and the second address of an order form. */
-const parts = ['1', '2'] as const
+const addressParts = ['1', '2'] as const
 /** Returns the data that an order form displays, to detect changes. */
 const displayedData = (address?: MemberAddress) =>
   address && [address.id, address.name, address.mobile, address.full_address].join()
@@ -44,11 +44,15 @@ export function useChosenAddresses(...addresses: Ref<MemberAddress | undefined>[
       replaceIfChanged(address, stored)
     }
   }
-  onShow(() => {
+  /** Fills in the addresses that the member has just chosen in the address book. */
+  function applyChosenAddresses() {
     addresses.forEach((address, index) => {
-      const newlyChosen = takeSelectedAddress(parts[index])
+      const newlyChosen = takeSelectedAddress(addressParts[index])
       if (newlyChosen) replaceIfChanged(address, newlyChosen)
     })
+  }
+  onShow(() => {
+    applyChosenAddresses()
     const isAnyChosen = addresses.some(address => address.value)
     if (isAnyChosen) pendingUpdate = updateAddresses().catch(logBug)
   })

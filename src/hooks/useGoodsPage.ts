@@ -37,7 +37,7 @@ interface GoodsPage<Detail> {
  * query contains an `id`, shows a preview of the layout with this ID instead.
  */
 export function useGoodsPage<Detail extends GoodsRequests>(
-  goods: GoodsStore<Detail>,
+  store: GoodsStore<Detail>,
   { layoutName, blockPrefix, fallbackPage, load }: GoodsPage<Detail>,
 ) {
   const page = usePage()
@@ -85,11 +85,11 @@ export function useGoodsPage<Detail extends GoodsRequests>(
    */
   function fillStore() {
     const isWhole = true
-    if (detail.value && topPage() === page) goods.setGoodsDetail(detail.value, isWhole)
+    if (detail.value && topPage() === page) store.setGoodsDetail(detail.value, isWhole)
   }
   watch(detail, fillStore)
   onShow(fillStore)
-  onUnload(goods.removeGoodsDetail)
+  onUnload(store.removeGoodsDetail)
   onPageScroll(({ scrollTop }) => {
     if (scrollTop > 0) diy.scrollTop = scrollTop
   })
@@ -109,13 +109,14 @@ export const defineGoodsBlock =
   (emit: EmitVisibility, hasContent: (detail: Detail) => unknown = () => true) => {
     const page = usePage()
     const diy = useDiyStore()
-    const goods = useStore()
+    const store = useStore()
     // While another page is on top, the store may hold the goods of that page. Keep showing the
     // goods of this page.
     const detail = computed<Detail | undefined>(previousDetail => {
       if (diy.mode === 'decorate') return sample
-      const hasOwnGoods = topPage() === page && 'goods' in goods.goodsDetail
-      return hasOwnGoods ? (goods.goodsDetail as Detail) : previousDetail
+      // The record in the store has the field `goods` once the goods have loaded.
+      const hasOwnGoods = topPage() === page && 'goods' in store.goodsDetail
+      return hasOwnGoods ? (store.goodsDetail as Detail) : previousDetail
     })
     watchEffect(() => {
       const isShown = !!detail.value && !!hasContent(detail.value)
@@ -125,8 +126,8 @@ export const defineGoodsBlock =
     return {
       detail,
       buy: (skuBuyType: GoodsRequests['skuBuyType'] = '') =>
-        goods.setGoodsDetail({ skuBuyType, isOpenSkuBuy: true }),
-      share: () => goods.setGoodsDetail({ isOpenSharePoster: true }),
-      set: goods.setGoodsDetail,
+        store.setGoodsDetail({ skuBuyType, isOpenSkuBuy: true }),
+      share: () => store.setGoodsDetail({ isOpenSharePoster: true }),
+      set: store.setGoodsDetail,
     }
   }

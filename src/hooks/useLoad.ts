@@ -89,7 +89,7 @@ export function useLoad<Data>(
       for (let attempt = 1; attempt <= maxAttempts; attempt++) {
         const dataAtRequest = serializeData()
         const reply = await latest(loadWhenReady())
-        // A newer reload has replaced this one.
+        // A newer reload has replaced this one, and resets `loading` when it ends.
         if (!reply) return false
         const hasMemberChangedData = data.value !== undefined && serializeData() !== dataAtRequest
         if (!hasMemberChangedData) {
@@ -100,6 +100,8 @@ export function useLoad<Data>(
         // the server knows of the change.
         await new Promise(resolve => setTimeout(resolve, 1000))
       }
+      // If the member has also changed the data during the last attempt, the displayed data stay.
+      // This is not a failure.
       failure.value = undefined
     } catch (error) {
       logBug(error)

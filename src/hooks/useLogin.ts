@@ -80,7 +80,10 @@ function storeWechatAccount(account: WechatReply) {
   }
 }
 
-/** Opens WeChat's authorisation, and signs in with the code that it returns. */
+/**
+ * Signs the member in with WeChat: gets a code from WeChat's authorisation, and passes it to
+ * `authLogin`. Does not return the code.
+ */
 async function getAuthCode(options: WechatSignIn = {}) {
   try {
     await authLogin({
@@ -103,6 +106,7 @@ async function getAuthCode(options: WechatSignIn = {}) {
 export const signInByWechat = () =>
   getAuthCode({
     successCallback() {
+      // If the server knows the WeChat account, `getAuthCode` has already signed the member in.
       if (isLoggedIn()) return
       openPage({
         url: '/app/pages/auth/bind',

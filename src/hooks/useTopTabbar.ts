@@ -12,16 +12,18 @@ export interface TopTabbarSettings {
 /** Distance in pixels from which a page counts as scrolled. */
 const scrollThreshold = 20
 
-/** Settings of a `top-tabbar`, completed with the defaults, and whether the page is scrolled. */
+/** Functions for a page with a `top-tabbar`, the bar at the top with the title. */
 export function useTopTabbar() {
   const isScrolled = ref(false)
   onPageScroll(({ scrollTop }) => (isScrolled.value = scrollTop > scrollThreshold))
   return {
+    /** Returns the settings of the bar, completed with the defaults. */
     setTopTabbarParam: (settings: TopTabbarSettings = {}): TopTabbarSettings => ({
       isBack: true,
       ...settings,
       topStatusBar: { bgColor: 'var(--color-page)', textColor: '#333', ...settings.topStatusBar },
     }),
+    /** Returns whether the page is scrolled. */
     getScrollBool: () => isScrolled.value,
   }
 }

@@ -106,7 +106,7 @@ export class LanguageLoader {
 
 export const languageLoader = new LanguageLoader(messageStore)
 
-let getRoutes = () => ['']
+let findCurrentRoutes = () => ['']
 
 /**
  * Sets the function that returns the routes of the current pages, without a leading "/".
@@ -114,12 +114,15 @@ let getRoutes = () => ['']
  * the page stack belongs to a higher layer.
  */
 export function setRouteSource(source: () => string[]) {
-  getRoutes = source
+  findCurrentRoutes = source
 }
 
-/** Returns the app-wide text of a key, else the page's text, else the key itself. */
+/**
+ * Returns the app-wide text of a key, else the text of a current page, else the key itself. There
+ * are several current pages during a page transition, for example.
+ */
 export function translate(key: string): string {
-  const pageKeys = getRoutes().map(route => {
+  const pageKeys = findCurrentRoutes().map(route => {
     const { fileKey } = languageLoader.getFileKey(`/${route}`)
     return `${fileKey}.${key}`
   })

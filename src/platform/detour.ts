@@ -32,6 +32,7 @@ export async function endDetour(
   isDetour: (page: Page) => boolean,
 ): Promise<boolean> {
   const tab = findOrCreateTab(tabPath)
+  // The page is a tab, is still open, or must be created.
   const returnPage =
     findOrCreateTab(returnUrl.split('?')[0]) ??
     findOpenPage(returnUrl) ??
@@ -46,6 +47,7 @@ export async function endDetour(
     return navigateBack(pagesAbove)
   }
 
+  // The page is new: close the pages of the detour, and open it on top of the others.
   const remainingPages = pageStack.value.filter(page => !isDetour(page))
   const pagesBelow = remainingPages.length ? remainingPages : [tab]
   const pages = [...pagesBelow, returnPage]

@@ -137,6 +137,7 @@ export async function send(url: string, request: HttpRequest): Promise<any> {
   const { method, data, isRead = method === 'GET' } = request
   const page = requestingPage()
   const wasOnline = online.value
+  // If this count has risen when the request fails, the app was in the background in the meantime.
   const returnsBefore = foregroundReturns
   if (hasDataInUrl(request)) url += (url.includes('?') ? '&' : '?') + toQuery(data)
   /**
@@ -155,6 +156,8 @@ export async function send(url: string, request: HttpRequest): Promise<any> {
     if (!wasOnline) online.value = true
     return parseBody(text, request.revive)
   } finally {
+    // The code that awaits this response runs on behalf of the page that has sent the request. If
+    // the member has left that page, the code must not navigate.
     setRequestingPage(page)
   }
 }
