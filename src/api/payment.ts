@@ -103,7 +103,7 @@ export const getOrderPayMoney = (query: {
   pay_type: string
   channel_type?: number
 }) =>
-  partnerClient.get<Id>('/saas_supply_chain/order/getOrderPayMoney', query, {
+  partnerClient.get<number | string>('/saas_supply_chain/order/getOrderPayMoney', query, {
     timeout: optionalTimeout,
   })
 export interface PaidTrade {
@@ -112,7 +112,7 @@ export interface PaidTrade {
    * another kind as `payOrderChannel`, that kind is sent.
    */
   trade_type: string
-  money?: Id
+  money?: number | string
   /** Code of a second payment method, which is combined with the selected one. */
   mix_type?: string
 }

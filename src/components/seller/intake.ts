@@ -97,11 +97,11 @@ function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
     // Not required while the server offers no options.
     case 'list':
       return row.options().length ? [row.field] : []
-    // Some cities have no districts. The form then stores `row.none` as the ID of the district. If
-    // that is an empty text, it looks like a district that was not selected, so check only the
-    // province.
     case 'region': {
+      // In a city without districts, the district's field contains `none`. If this is '', the field
+      // looks as if no district was selected, so check only the province.
       const levels = row.none === '' ? [row.fields.province!] : Object.values(row.fields)
+      // Some forms only store the name of an area, not its ID.
       return levels.map(([name, id]) => id ?? name)
     }
     case 'bank':

@@ -115,15 +115,29 @@ const pictures = (label: string, slots: PictureSlot<Form>[], options = {}): Row<
 })
 const photo = (label: string, field: Field, options = {}) =>
   pictures(label, [{ field, albumOnly: true }], options)
+/** The label that is printed on a document for each form field. */
+type PrintedLabels = { [Name in Field]?: string }
+/** Returns the form fields that a document contains. `texts` are its recognised texts by label. */
+function readFields(
+  texts: Record<string, string | undefined>,
+  printedLabels: PrintedLabels,
+): Partial<Form> {
+  const fields: Partial<Form> = Object.fromEntries(
+    Object.entries(printedLabels).map(([name, label]) => convertEntry([name, texts[label] ?? ''])),
+  )
+  // `legal_type` is 1 if the identity card is valid without a time limit ("长期"), otherwise 0.
+  const isUnlimited = fields.legal_failure === '长期'
+  if (fields.legal_failure) fields.legal_type = Number(isUnlimited)
+  return fields
+}
 /**
  * Slot for the picture of a document, whose text the server recognises to fill in the form.
- * `printedLabels` contains the label on the document for each form field.
  */
 const certificate = (
   field: Field,
   title: string,
   type: keyof typeof certificates,
-  printedLabels: { [Name in Field]?: string },
+  printedLabels: PrintedLabels,
 ) => ({
   field,
   title,
@@ -131,15 +145,7 @@ const certificate = (
   joined: ['legal_type', 'legal_failure'] as Field[],
   async recognise(path: string) {
     const { data } = await scanCertificateImage(path, certificates[type], merchantClient)
-    if (!data?.result) return {}
-    const fields: Partial<Form> = Object.fromEntries(
-      Object.entries(printedLabels).map(([name, label]) =>
-        convertEntry([name, data.result[label] ?? '']),
-      ),
-    )
-    const isUnlimited = fields.legal_failure === '长期'
-    if (fields.legal_failure) fields.legal_type = Number(isUnlimited)
-    return fields
+    return data?.result ? readFields(data.result, printedLabels) : {}
   },
 })
 

@@ -31,6 +31,8 @@ markdown.inline.ruler.push('drop_tags', (state, isProbe) => {
 function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
   const listEnd = tokens.at(-1)
   if (!listEnd?.type.endsWith('list_close')) return
+  // The list starts at the last opening token of level 0. Its items have level 1, and the lists
+  // inside them have higher levels.
   const listIndex = tokens.findLastIndex(({ level, nesting }) => level === 0 && nesting > 0)
   const listStart = tokens[listIndex]
   const itemStarts = tokens
@@ -40,6 +42,7 @@ function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
 
   // Close the list before its last item, and open a copy with the number of this item.
   const lastNumber = Number(listStart.attrGet('start') ?? 1) + itemStarts.length - 1
+  // The copy inherits the fields and methods of the original token, except for its own `attrs`.
   const newListStart = Object.assign(Object.create(listStart), { attrs: [['start', lastNumber]] })
   const lastItemIndex = tokens.lastIndexOf(itemStarts.at(-1)!)
   tokens.splice(lastItemIndex, 0, listEnd, newListStart)

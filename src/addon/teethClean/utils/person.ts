@@ -11,13 +11,14 @@ export const handOverPerson = (person: CpsMember | null) =>
   setStorage('teethCleanInfo', JSON.stringify(person))
 /**
  * Returns the stored person with masked phone and ID numbers, and removes the person from the
- * storage. Returns undefined if nothing was stored.
+ * storage. Returns null if the selected person has been deleted, and undefined if nothing was
+ * stored.
  */
 export function takePerson(): CpsMember | null | undefined {
   const text = getStorage('teethCleanInfo')
   if (!text) return
   removeStorage('teethCleanInfo')
   const person: CpsMember | null = JSON.parse(text)
-  if (!person) return person
+  if (!person) return null
   return { ...person, phone: maskPhone(person.phone), id_card: maskIdCard(person.id_card) }
 }
