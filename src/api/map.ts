@@ -63,8 +63,8 @@ export const amapReverseGeocode = (
 
 /**
  * Returns the coordinates of an address. If there are several matches, `match` selects the first
- * one (default) or the last one. Rejects with a text if the service reports a problem, such as no
- * match, and with any other value if the request failed.
+ * one (default) or the last one. If the service reports a problem, such as no match, rejects with
+ * its message as a text. If the request fails, rejects with the error of the request.
  */
 export async function amapGeocode(
   address: string,

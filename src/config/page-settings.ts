@@ -27,7 +27,7 @@ export const pageSettings = {
 
 /** Filing number that the demo shows. A real app must not show an invented one. */
 const demoNumber = isDemo ? '演示备案号' : ''
-/** Operator and developer of the app, as registered with the authorities. */
+/** Filing numbers of the operator and of the app, and the name of the developer. */
 export const filing = {
   operator: (import.meta.env.VITE_FILING_OPERATOR as string) || demoNumber,
   service: (import.meta.env.VITE_FILING_SERVICE as string) || demoNumber,

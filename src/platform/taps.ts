@@ -27,9 +27,9 @@ export function holdTaps(time = doubleTapTime) {
 const isBlocked = (event: Event) => event.timeStamp < blockedUntil
 
 /**
- * Finds the control that is meant to be tapped repeatedly, such as a button with `data-quick-taps`,
- * or a container of several buttons. Buttons with the same value count as one control: with
- * `data-quick-taps="back"`, the member can quickly go back through several pages.
+ * Finds the tapped control if it is meant to be tapped repeatedly: a text field, a stepper, or an
+ * element with `data-quick-taps`. Elements with the same `data-quick-taps` value count as one
+ * control, so that the member can quickly go back through several pages (`data-quick-taps="back"`).
  */
 function findRepeatableControl({ target }: Event): HTMLElement | null {
   if (!(target instanceof Element)) return null

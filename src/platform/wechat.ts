@@ -15,7 +15,7 @@ export interface WechatShare {
 }
 
 /**
- * Error of a failed WeChat call. `errMsg` is empty if it is unknown what the member did in WeChat.
+ * Error of a failed WeChat call. `errMsg` is empty if WeChat has not reported a result.
  */
 export interface WechatFailure {
   errMsg: string

@@ -347,7 +347,7 @@ async function expectSwipeToScroll(phone: Page, selector: string) {
       touchPoints: [{ ...fingerPosition, y: fingerPosition.y - distance }],
     })
   await Promise.all([0, 40, 80, 120, 160].map(touchAt))
-  // Check before the finger leaves the screen.
+  // The page must follow the finger, so check it before the finger leaves the screen.
   const scrolledDistance = () =>
     phone.evaluate(() => {
       const elements = [...document.querySelectorAll('*')]

@@ -3,8 +3,8 @@ import { serverTime } from '@/utils/time'
 import type { ServiceWindow } from '../api'
 
 /**
- * Whether orders are only accepted from the day after the start date. This applies to laundry if
- * the window has no end date.
+ * Whether orders are only accepted from the day after the start date. This applies if the service
+ * window has no end date, but not to flowers.
  */
 const excludesStart = ({ date }: ServiceWindow, isFlower: boolean) => !date.end && !isFlower
 

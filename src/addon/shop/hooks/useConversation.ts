@@ -34,7 +34,7 @@ const pollInterval = 2000
 const historySize = 20
 
 /**
- * Deadlines for the first word of the last answer, by conversation. They are stored, because the
+ * For each conversation, the time until which its latest answer may still begin. Stored, because the
  * member may leave the conversation and return before the answer begins.
  */
 const answerDeadlines = () => getStorage('awaitedAnswers') || {}
