@@ -200,7 +200,9 @@ const websiteLink = 3
  * Whether the operator has set a link. If it was removed later, `link_path` may still be filled.
  */
 export const hasLink = (link?: PageLink) => !!link?.link_path && Number(link.link_type) !== noLink
-/** Whether a tap on a feature has an effect: it opens a link, or shows why the feature is closed. */
+/**
+ * Whether a tap on a feature has an effect: it opens a link, or shows why the feature is closed.
+ */
 export const isTappable = (feature: FeatureLink) => isFeatureClosed(feature) || hasLink(feature)
 /** Opens a link from the operator's page settings. */
 export function openPageLink(link: PageLink) {

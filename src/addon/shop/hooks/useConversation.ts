@@ -34,8 +34,8 @@ const pollInterval = 2000
 const historySize = 20
 
 /**
- * For each conversation, the time until which its latest answer may still begin. Stored, because the
- * member may leave the conversation and return before the answer begins.
+ * For each conversation, the time until which its latest answer may still begin. Stored, because
+ * the member may leave the conversation and return before the answer begins.
  */
 const answerDeadlines = () => getStorage('awaitedAnswers') || {}
 export const answerDeadline = (group_id: string) => answerDeadlines()[group_id] ?? 0
