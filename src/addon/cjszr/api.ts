@@ -8,8 +8,8 @@ import {
 } from '@/request/client'
 
 /**
- * Settings of the models that clone avatars and voices. `…_model_…`: 1 if the model is available;
- * `kd_…`: a price in points. `utils/models` lists the settings of each model.
+ * Settings of the models that clone avatars and voices. Names with `_model_`: 1 if the model is
+ * available; names with `kd_`: a price in points. `utils/models` lists them by model.
  */
 export type ModelSetting =
   | 'avatar_model_bz'

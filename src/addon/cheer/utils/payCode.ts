@@ -12,8 +12,8 @@ export const quotaMissing = 3
 export const unfinishedOrder = 5
 
 /**
- * Whether the account is still being set up. This includes a missing quota, because
- * `usePayCodeStatus` applies for the quota automatically.
+ * Whether the account is still being set up (2, 4). A missing quota counts as well, because
+ * `usePayCodeStatus` applies for it automatically.
  */
 export const isProcessing = ({ status }: PayCodeStatus) => [2, quotaMissing, 4].includes(status)
 export const isReady = ({ status }: PayCodeStatus) => [unfinishedOrder, 6].includes(status)

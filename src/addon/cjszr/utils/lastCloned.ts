@@ -2,8 +2,8 @@ import { getStorage, setStorage } from '@/platform/storage'
 import { hasNoResponse } from '@/request/client'
 
 /**
- * Model and time of the member's last clone, for avatars and voices. The assets page initially
- * shows the tab of this model.
+ * For avatars and for voices: the model that the member last used for cloning, and the time. The
+ * assets page initially shows the tab of this model.
  */
 export type LastCloned = Partial<Record<'avatar' | 'voice', { model: string; time: number }>>
 export const lastCloned = () => getStorage('clonedModels') || {}

@@ -6,7 +6,7 @@ import type { Rule } from '@/utils/rules'
  */
 export function discountRules(discount: string): Rule[] {
   const notANumber = '请输入完整信息'
-  // The limits apply to the whole number: 95.5 counts as 95, and is accepted.
+  // The limits apply to the part before the decimal point: 95.5 counts as 95, and is accepted.
   const percentage = parseInt(discount, 10)
   if (Number.isNaN(percentage)) return [[false, notANumber]]
   // `parseInt` also accepts a number that is followed by other text, such as "80%".

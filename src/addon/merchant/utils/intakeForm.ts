@@ -149,7 +149,7 @@ const term = (document: string, start: Field, end: Field): IntakeRow[] => [
     label: `${document}是否为长期`,
     field: end,
     options: optionsOf({ 长期: neverExpires, 非长期: '' }),
-    // `others` selects the last option, "非长期", for any other value: an end date.
+    // `others` selects the last option, "非长期", if the field contains an end date instead.
     others: true,
   },
   { kind: 'date', label: `${document}起始日期`, field: start, placeholder: '请选择有效起始日期' },

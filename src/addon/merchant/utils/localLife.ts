@@ -55,7 +55,7 @@ export function useLocalLife(
   }
   const merchants = usePagedList(load, {
     key: 'id',
-    // The server does not report its page size. With size 1, only an empty page ends the list.
+    // The server's page size is unknown. With size 1, the list only ends at an empty page.
     size: 1,
     rows: ({ data }) => data?.list,
     total: () => undefined,
@@ -63,7 +63,7 @@ export function useLocalLife(
   })
   function open(merchant: LocalLifeMerchant) {
     const info = JSON.stringify(merchant)
-    // This lets `isOpenedHere` recognise the page.
+    // Store the merchant, so that `isOpenedHere` can recognise that this list opened its page.
     setStorage('openedMerchant', info)
     return openPage({
       url: '/addon/merchant/pages/LocalLife/LocalLife_details/LocalLife_details',

@@ -57,7 +57,7 @@ function convertEntry([field, value]: [string, unknown]): [string, unknown] {
 /** Converts a saved application to the values of the form's fields. */
 export function formFromSaved(saved: SavedIntake): Partial<Form> {
   const values = Object.entries(pickFilledFields(blankIntake, saved)).map(convertEntry)
-  // The saved name of a region has another field: `bank_city` instead of `bank_city_name`.
+  // Saved names of regions have shorter keys: `bank_city` instead of `bank_city_name`.
   const regionNames = Object.keys(blankNames).map(field => {
     const savedField = field.replace(/_name$/, '')
     return [field, saved[savedField] ?? '']
@@ -68,7 +68,7 @@ export function formFromSaved(saved: SavedIntake): Partial<Form> {
     merchant_type_name: saved.merchant_type_name ?? '',
   }
 }
-/** Returns the application to send: the form without the displayed names. */
+/** Returns the application to send: the form without the names that are only displayed. */
 export const intakeFromForm = (form: Form) =>
   Object.fromEntries(
     Object.keys(blankIntake).map(field => [field, form[field as Field]]),

@@ -33,7 +33,7 @@ export async function payOrder(orderNo: string) {
   }
   const isClosed = order && (!isUnpaid(order) || isOver(order, 'movie'))
   if (isClosed) return false
-  // If the order was not found, the checkstand shows whether it can be paid.
+  // If the order was not found, the checkstand (payment page) shows whether it can be paid.
   await payPartnerOrder(orderNo, 'movie')
   return true
 }

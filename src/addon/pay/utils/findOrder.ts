@@ -51,7 +51,7 @@ async function lookUpOrder(orderNo: string, tradeNo?: string): Promise<CpsPayOrd
     const { code } = failure as ApiReply
     const isRefused = code !== undefined && code !== null && !needsSignIn(failure)
     if (!isRefused) throw failure
-    // The server may accept a payment even if it refuses the lookup.
+    // The server may accept a payment even if it refuses the lookup: continue without the amount.
     return { orderNo, payAmount: '', resultPageUrl: '' }
   }
 }

@@ -107,8 +107,8 @@ export interface BacGroup {
   subMoney: Amount
   addMoney: Amount
   /**
-   * `type` 1: top-up (充值); 2: destroyed (销毁); 3: returned after a cancellation (注销退回). `money` is
-   * never negative.
+   * `type` 1: top-up (充值); 2: deduction (销毁); 3: refund after a cancellation (注销退回). Types
+   * 2 and 3 reduce the balance, but `money` has no minus sign.
    */
   records?: { type: number | string; money: Amount; create_time: string }[]
 }

@@ -1,7 +1,7 @@
 import type { Query } from '@/platform/urls'
 import type { SpotRow } from '../api'
 
-/** Query parameter `is_type` for a list of spots. Any other value is for ticket products. */
+/** Query parameter `is_type` for a list of sights (景点). Other values are for ticket products. */
 export const spotType = '1'
 
 /** Truncates a text to `keep` characters and "...", if it has at least `minLength` characters. */

@@ -69,7 +69,7 @@ export interface ImpulseBuyItem {
   /** Missing if the variant no longer exists. */
   sku?: { sku_name: string; stock: number; price: string; member_price: string }
 }
-/** Loads add-ons for the checkout. `is_change` 1: other ones than last time. */
+/** Loads add-ons for the checkout. `is_change` 1: different add-ons than before. */
 export const getImpulseBuyList = (query: {
   is_change: 0 | 1
   order_key: string

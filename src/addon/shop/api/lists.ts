@@ -115,8 +115,8 @@ export interface Ranking {
   rank_id: number
   name: string
   /**
-   * Source of the goods. "goods": they were selected by hand, and the first page contains all of
-   * them.
+   * How the goods were selected. "goods": by hand; the first page then contains all of them, and no
+   * further page is needed.
    */
   goods_source: string
 }

@@ -13,7 +13,7 @@ function pathTo(id: string | number, categories?: GoodsCategory[] | null): numbe
 
 /**
  * Manages the category tree and the selection in it. The tree has three levels: departments, groups
- * and categories. `initialId` is selected at first or, if it does not exist, the first department.
+ * and categories. Initially selects `initialId`, or the first department if this ID is unknown.
  */
 export function useCategories(initialId: string | number) {
   /**
