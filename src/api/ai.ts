@@ -51,9 +51,9 @@ export interface VideoConfig {
   alias_name: string
   /** Notice shown on the creation screen. */
   notice: string
-  /** Price of a short video (10 or 15 seconds) or of a scene video, depending on the page. */
+  /** Price of a 10 or 15 second video (page `create`) or of a scene video (page `video/index`). */
   scene_point: number
-  /** Price of a long video (25 seconds) or of a product video, depending on the page. */
+  /** Price of a 25 second video (page `create`) or of a product video (page `video/index`). */
   product_point: number
   /** Price of a storyboard picture. */
   fj_point: number
@@ -75,7 +75,7 @@ export interface VideoConfig {
 export const getVideoConfig = (options?: RequestOptions) =>
   videoRequestClient.get<VideoConfig>('zv_sora/config/getconfig', {}, options)
 
-/** Type of picture that the server can generate. */
+/** AI tool that generates one type of picture, e.g. ID photos. */
 export interface ImageModel {
   id: number
   key: string

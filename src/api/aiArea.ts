@@ -6,7 +6,7 @@ import { requestClient, videoRequestClient, type PagedData } from '@/request/cli
 export interface CreditPackage {
   id: number
   name: string
-  /** "card": codes; any other type: the points are credited at once. */
+  /** "card": the buyer gets codes to redeem for points; any other type: gets the points at once. */
   type: string
   /** Number of codes in the package. */
   num?: number
@@ -44,9 +44,9 @@ interface Trade {
 }
 
 /**
- * Creates the endpoint functions for selling points. Both AI areas have the same endpoints, but
- * different paths: `prefix` is the start of most paths, e.g. "zv_sora/zvsora" for
- * "zv_sora/zvsorapackage".
+ * Creates the endpoint functions for the sale of points, which members spend on AI features. Both
+ * AI areas have the same endpoints, but different paths: `prefix` is the start of most paths, e.g.
+ * "zv_sora/zvsora" for "zv_sora/zvsorapackage".
  */
 const createAreaSales = (client: typeof requestClient, prefix: string, redeemPath: string) => ({
   listCreditPackages: () =>

@@ -75,8 +75,8 @@ export interface CartTotals {
   order_money: number | string
   promotion_money: number | string
   /**
-   * Goods that take part in a promotion. `level` is the index in `rule_json` of the tier that they
-   * have reached.
+   * Goods that take part in a promotion. `level` is the tier that they have reached, as an index in
+   * the promotion's `rule_json`.
    */
   match_list: { goods_id: number; sku_id: number; level: number }[]
 }

@@ -40,7 +40,7 @@ export interface CouponQuery extends Partial<PageQuery> {
   order?: string
   sort?: string
   type?: string | number
-  /** Only coupons valid for this goods item or its category. */
+  /** Together with `goods_id`: only coupons that are valid for this goods item or its category. */
   category_id?: Id
   goods_id?: Id
 }
@@ -89,8 +89,8 @@ function validityText(
 }
 
 /**
- * Returns the action for a coupon: claim it ("collecting"), use it because the member's limit is
- * reached ("using"), or none because all coupons are gone ("collected").
+ * Returns what the member can do with a coupon. "collecting": claim it; "using": only use it,
+ * because the member's limit is reached; "collected": nothing, because all coupons are gone.
  */
 export function couponState(
   coupon: Coupon,

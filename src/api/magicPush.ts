@@ -18,8 +18,8 @@ export const getMagicPushConfig = () =>
 
 export interface MagicPushApplyInfo {
   /**
-   * 0: the application is under review; 2: the app does not show the login for the tool's back
-   * office (the `magic_admin_…` fields).
+   * 0: the application is under review; 2: the store has no login for the tool's back office (the
+   * `magic_admin_…` fields).
    */
   status: number | string
   /** 1: the promotion is running. */

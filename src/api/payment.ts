@@ -108,8 +108,8 @@ export const getOrderPayMoney = (query: {
   })
 export interface PaidTrade {
   /**
-   * Kind of order: "supply", "cps" or "locallife". If the link that opens the checkstand contains
-   * another kind as `payOrderChannel`, that kind is sent.
+   * Kind of order: "supply", "cps" or "locallife". The query parameter `payOrderChannel` of the
+   * checkstand can override it.
    */
   trade_type: string
   money?: number | string

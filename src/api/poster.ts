@@ -10,8 +10,8 @@ export interface PosterParam {
   sku_id?: Id
   seckill_id?: Id
   /**
-   * Type of the goods' promotion. Only for flash sales, this field contains the query parameters
-   * of the goods page instead.
+   * Type of the goods' promotion. Exception: for a flash sale, the query parameters of the goods
+   * page.
    */
   active?: string | Query
   member_id?: Id

@@ -43,7 +43,7 @@ export interface ApplicationReview {
   /** Review status: 0 incomplete, 1 under review, 2 approved, 3 rejected. */
   status: Numeric
   business_no: string
-  /** Identifies the business's back office in `getManageUserList`. */
+  /** Number of the merchant's back office. `getManageUserList` loads its logins by this number. */
   merchant_manage_no: string
 }
 interface Application {
@@ -70,8 +70,8 @@ export interface SupplierApplication extends Application {
   business_type: 'supply'
   logo: string
   /**
-   * Type of the options for top-ups (充值期权类型). 1: must be exchanged (待兑换); 2: must be activated
-   * (待激活); 3: active (已激活).
+   * Selection in the field 充值期权类型 (type of top-up options). 1: 待兑换 (to be exchanged);
+   * 2: 待激活 (to be activated); 3: 已激活 (active).
    */
   recharge_type: Numeric
   /** Image URLs joined by ",". */

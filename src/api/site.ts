@@ -160,7 +160,7 @@ export interface VersionInfo {
   signature?: string
 }
 
-/** Looks up the latest version. `version_name` is empty if this version is the latest. */
+/** Looks up the latest version. The returned `version_name` is empty if the app is up to date. */
 export const getNewVersion = (
   version: { platform: string; version_name: string; version_code: string },
   options?: RequestOptions,

@@ -30,7 +30,7 @@ export interface AiArea extends AreaSales {
   /** Expiry text of a code that never expires. */
   unlimitedText: string
   menus: Record<'package' | 'order' | 'card', Menu>
-  /** Whether the area's lists of orders, codes and help articles support pull-to-refresh. */
+  /** Whether the lists of orders, codes and help articles support pull-to-refresh. */
   hasPullDown: boolean
   listHelp: typeof listVideoHelp
   getHelp: typeof getVideoHelp

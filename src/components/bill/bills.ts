@@ -20,7 +20,7 @@ export const billKinds: Record<
 /** Returns the kind of bill for a type. For an unknown type, returns the gas bill. */
 export const billKindOf = (type = '') => billKinds[type] ?? billKinds.GAS!
 
-/** Finds the picture by the type's name. Undefined for unknown types. */
+/** Returns the picture for a kind of bill by its name, e.g. "水费". Undefined for unknown names. */
 export function billKindPicture(name?: string, variant: '' | '_A' | '_white' = '') {
   const kind = Object.values(billKinds).find(candidate => candidate!.name === name)
   return kind && builtInImageUrl(`/static/live/${kind.picture}${variant}.png`)

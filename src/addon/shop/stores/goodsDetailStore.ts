@@ -2,8 +2,8 @@ import type { DeliveryWay, GoodsDetail, GoodsFacts } from '@/api/goods'
 import { defineGoodsStore, type GoodsRequests } from '@/stores/goodsDetail'
 
 /**
- * Goods shown on the detail page. The blocks of the page set the `GoodsRequests` fields to make the
- * page open a sheet.
+ * Goods shown on the detail page. A block of the page opens the purchase sheet or the share poster
+ * by setting a field of `GoodsRequests`.
  */
 export interface ShopGoodsDetail
   extends

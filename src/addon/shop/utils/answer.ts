@@ -40,7 +40,8 @@ function separateLastListItem(tokens: ReturnType<typeof markdown.parse>) {
     .filter(({ type, level }) => type === 'list_item_open' && level === 1)
   if (itemStarts.length < 2) return
 
-  // Close the list before its last item, and open a copy with the number of this item.
+  // Split the list before its last item, the only one that still changes while the answer grows.
+  // The second list continues the numbering.
   const lastNumber = Number(listStart.attrGet('start') ?? 1) + itemStarts.length - 1
   // The copy inherits the fields and methods of the original token, except for its own `attrs`.
   const newListStart = Object.assign(Object.create(listStart), { attrs: [['start', lastNumber]] })

@@ -53,7 +53,7 @@ type View = keyof typeof views
 type Post = Partial<CommunityContent> & Pick<CommunityContent, 'content_id'>
 export type Comments = ReturnType<typeof useComments>
 
-/** Name of a comment in the messages of `sendOnce`. */
+/** Label of a new comment for `sendOnce`, which shows it in its messages. */
 const sendLabel = '评论'
 
 const isReply = (comment: CommunityComment) => !!Number(comment.parent_comment_id)
@@ -63,7 +63,7 @@ export const authorName = (comment: CommunityComment) =>
 
 /**
  * Returns the request fields that say which comment or reply (`target`) the new comment replies to.
- * The panel sends other values than the other views.
+ * For the view `panel`, some of their values differ from those of the remaining views.
  */
 function replyFields(target: CommunityComment | undefined, view: View) {
   const isPanel = view === 'panel'

@@ -37,7 +37,8 @@ export const { submit: toggleFollow } = useSubmit(
       record.is_follow = wasFollowed ? 1 : 0
       throw failure
     } finally {
-      // The request may have succeeded even if there was no response.
+      // Count a failed request, too, because it may have succeeded without a response. The feed of
+      // followed members then reloads.
       followChanges++
     }
     if (!wasFollowed) showToast('关注成功')

@@ -6,7 +6,10 @@ import { adoptPageToken } from '@/utils/session'
 import { storePosition } from '@/utils/location'
 import { getTeethCleaningStationList } from '../api'
 
-/** Loads the stores in the city of `location` in the query, or else in the city of the phone. */
+/**
+ * Loads the stores of one city: the city of the query parameter `location` or, without it, the city
+ * where the phone is.
+ */
 export function useStations(name = () => '') {
   const { query } = usePage()
   const { location, token } = query
@@ -14,8 +17,8 @@ export function useStations(name = () => '') {
 
   const place = usePlace({ location, savesPlace: true })
   /**
-   * The phone's position if the member has selected another place. Distances are always measured
-   * from the phone.
+   * The phone's position, from which distances are measured. Only set if the member has selected
+   * another place: otherwise, `place` is the phone's position.
    */
   const phonePosition = location ? storePosition() : undefined
   /**

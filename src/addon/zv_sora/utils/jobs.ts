@@ -32,9 +32,9 @@ export async function refreshJob({ id }: VideoJob) {
 }
 
 /**
- * Updates the status of a video and the list that contains it. If a sheet shows the video
- * (`isShown`), also loads the video itself: once it is finished, it is missing from a list that
- * contains only running videos.
+ * Updates the status of a video, and reloads the list that contains it. If a sheet shows the video
+ * (`isShown`), also loads its data separately: a list of running videos no longer contains it once
+ * it is finished.
  */
 export async function refreshRow(
   job: VideoJob,
