@@ -30,8 +30,9 @@ export interface PageStyle extends WindowStyle {
 
 /**
  * The page table. Each line contains a page's path, its marks (see `marks` below) and its title.
- * The title "%" is replaced by the text that `titleTable` contains for the page's own key, and
- * "%key%" by the text for another page's key.
+ * The title "%" stands for the text that `titleTable` contains for this page. Its key there is the
+ * path without the first folder, e.g. `shop.pages.goods.cart`. "%key%" stands for the text of
+ * another key.
  */
 const mainPages = `
   addon/shop/pages/goods/cart clear %

@@ -1,7 +1,10 @@
 import type { OpenPage } from '@/utils/navigation'
 
 interface PartnerServiceSettings<ChannelId> {
-  /** Number of the service in requests. Without it, the service has an order API of its own. */
+  /**
+   * ID of the service in requests to the order API that most services share. Not set if the service
+   * has an order API of its own.
+   */
   channelId?: ChannelId
   /** Page that lists the member's orders. It also opens after a payment. */
   orderList: OpenPage
@@ -76,8 +79,7 @@ export const partnerServices = defineServices({
   },
   // Refuelling.
   cheer: { orderList: { url: '/addon/cheer/pages/orderList/index' } },
-  // Refuelling with a payment code. After a payment, the app opens this code. The order list is
-  // only opened from other pages.
+  // Refuelling with a payment code, which opens after a payment instead of the order list.
   sinopec: { orderList: { url: '/addon/cheer/pages/orderList/index' } },
 })
 export type PartnerService = keyof typeof partnerServices

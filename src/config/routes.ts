@@ -35,8 +35,8 @@ export interface RouteEntry {
 }
 
 /**
- * Page titles by language. page-files.ts fills in the titles, to keep them out of the entry script.
- * The home tab, which is part of that script, shows no title.
+ * Page titles by language. Empty until page-files.ts fills them in, so that they are not part of
+ * the entry script. The home tab can show before that, because it has no title.
  */
 export const titles = shallowRef<Record<string, Record<string, string>>>({})
 

@@ -95,8 +95,9 @@ const session = {
 }
 
 /**
- * Kept when the session expires, and removed when another member signs in: records that prevent a
- * second payment, and content that has already been paid for.
+ * Records that prevent a second payment, and content that the member has already paid for. Kept
+ * when the session expires, because the same member may sign in again, and removed when another
+ * member signs in.
  */
 const memberRecords = {
   // the member who owns all stored data
@@ -110,7 +111,7 @@ const memberRecords = {
 
 /** Data that is kept when the member signs out, or when another member signs in. */
 const phoneData = {
-  // the session
+  // accounts and sign-in
   openid: placeholder as string,
   planet_id: placeholder as string,
   autoLoginLock: placeholder as boolean,
@@ -151,7 +152,7 @@ const phoneData = {
   // prefixes of storage keys; the full key ends with the member's ID
   gofly_last_agent_: placeholder as string,
   meiqia_last_agent_: placeholder as string,
-  // the site
+  // settings and content of the site
   login_config: placeholder as LoginConfig,
   theme_color_list: placeholder as Record<string, string>,
   pro_type: placeholder as Id,

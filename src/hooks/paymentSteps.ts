@@ -15,8 +15,8 @@ export interface PaymentSteps {
    */
   lacksPassword?: boolean
   /**
-   * Whether the app could not look up if the member has a payment password. It then offers to set
-   * one.
+   * True if it is unknown whether the member has a payment password, because the look-up failed.
+   * The app then offers to set one.
    */
   isPasswordUnknown?: boolean
   busy: boolean

@@ -218,8 +218,8 @@ export function useDiyForm({ needLogin = false } = {}) {
    * to its callback.
    */
   async function loadForm() {
-    // With this code, `load-state` asks the member to sign in. Afterwards, `useLoad` calls this
-    // function again.
+    // After an error with the code 401, the `load-state` component asks the member to sign in. Then
+    // `useLoad` calls this function again.
     if (needLogin && !isLoggedIn()) throw { code: 401 }
     const storedId = page.query.form_record_id
     const record = storedId ? (await getDiyFormRecord(storedId)).data : undefined
@@ -247,7 +247,7 @@ export function useDiyForm({ needLogin = false } = {}) {
   return {
     data,
     requestData,
-    /** Loading state, for `load-state`. */
+    /** Loading state for the `load-state` component. */
     state,
     pageStyle: () => pageBackground(data.global),
     /** Runs a callback when the form has loaded, and each time the page shows afterwards. */

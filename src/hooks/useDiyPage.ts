@@ -157,7 +157,7 @@ export function useDiyPage({ name = '', prepare = async () => {} }: DiyPageOptio
      * Area whose tabs the tab bar shows. If empty, the bar shows the tabs of the page's own area.
      */
     tabbarArea: computed(() => data.value.global.bottomTabBar?.designNav?.key ?? ''),
-    /** Loading state, for `load-state`. */
+    /** Loading state for the `load-state` component. */
     state: reactive({
       phase: computed(() => phaseOf(hasLayout() || undefined, loading.value, failure.value)),
       retry,

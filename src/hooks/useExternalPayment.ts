@@ -11,7 +11,7 @@ import { holdTaps } from '@/platform/taps'
  * that shows the outcome of the payment, and returns a function that restores the former URL.
  */
 export function useExternalPayment(onReturn: () => unknown, markPending: () => () => void) {
-  /** Whether the member is in the other app or website. */
+  /** Whether the member has left for the app or website in which they pay. */
   let isAway = false
   /** Undoes `markPending`. Undefined if no payment is pending. */
   let unmarkPending: (() => void) | undefined

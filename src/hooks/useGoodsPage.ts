@@ -100,8 +100,8 @@ export function useGoodsPage<Detail extends GoodsRequests>(
 type EmitVisibility = (event: 'update:componentIsShow', isShown: boolean) => void
 
 /**
- * Creates the composable that the blocks on goods pages call. Each kind of goods, such as flash
- * sales, has its own. A block is hidden until the goods have loaded, and also if its `hasContent`
+ * Creates a composable for the blocks on the pages of one kind of goods, such as flash sales. The
+ * composable hides a block until the goods have loaded, and also if the block's `hasContent`
  * returns false for them. In a preview of the page layout, the blocks show the `sample` goods.
  */
 export const defineGoodsBlock =

@@ -51,8 +51,8 @@ export function useHandover(
   }
   /** Rules for the time picker; undefined if there is no time to choose. */
   const timeRules = computed(() => {
-    // Read the calculation even if its data are not needed: each calculation must create new rules,
-    // because only new rules make the time picker check whether the chosen time has passed.
+    // Depend on the calculation even if its data are not needed, so that each calculation creates
+    // new rules. Only new rules make the time picker check whether the chosen time has passed.
     delivery()
     if (isPickup()) return pickupRules()
     if (order.delivery.delivery_type === 'local_delivery') return localDeliveryRules()

@@ -18,7 +18,7 @@ function openJobPage(onRefused?: () => void) {
   const page = runOnPage(() =>
     useJob(request, { isRunning: job => job.status === running.status, onEnd, onRefused }),
   )
-  // `resolve` and `reject` wait for a timer without delay, which `advanceTimersByTimeAsync` runs.
+  // `resolve` and `reject` only finish after a timer of 0 ms, so advance the mocked timers.
   const answerRequest = (index: number, data: Job) =>
     Promise.all([calls[index].resolve({ data }), vi.advanceTimersByTimeAsync(0)])
   const failRequest = (index: number, failure: object) =>

@@ -48,9 +48,9 @@ interface LoadOptions<Data> {
 }
 
 /**
- * Maximum number of requests per reload. If the member changes the displayed data during the first
- * request, the data are requested once more. If the member changes them again, the displayed data
- * stay.
+ * Maximum number of requests per reload. If the member changes the displayed data during a request,
+ * its response is outdated: it is ignored, and the request is repeated once. After a second change,
+ * the data stay as the member sees them.
  */
 const maxAttempts = 2
 
@@ -71,9 +71,8 @@ export function useLoad<Data>(
   const latest = useLatest()
 
   /**
-   * Returns the displayed data as text, to detect changes that the member makes in place, e.g. a
-   * like. Only needed with `onShow`: the page then reloads automatically, which could undo such a
-   * change.
+   * Returns the displayed data as text. If the text changes during an automatic reload (`onShow`),
+   * the member has changed the data in place, e.g. by a like, and the response must not undo this.
    */
   const serializeData = () => (options.onShow ? JSON.stringify(data.value) : undefined)
 

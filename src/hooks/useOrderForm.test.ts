@@ -120,7 +120,7 @@ it.each([
     serverOrders = orders
     serverClockOffset.value = 0
     // Use a different `choice` in each case. After a lost response, the app remembers the `choice`,
-    // and an order with the same one would first look up the order of the previous case.
+    // and would look for the lost order of the previous case before creating a new one.
     const choice = { found }
     const placed = renderOrderForm().placeOrder(choice, loseResponse, matchesChoice)
     await expect(placed).rejects.toEqual({ errMsg: 'request:fail' })
@@ -166,7 +166,7 @@ it('asks only once before a second attempt, even if there are two reasons to ask
   await expect(form.placeOrder({}, loseResponse, matchesAnyOrder)).rejects.toBeTruthy()
   vi.mocked(confirm).mockClear()
 
-  // The first attempt got no response, and the orders of earlier visits cannot be loaded.
+  // Two reasons: the first attempt got no response, and the earlier orders cannot be loaded.
   await form.placeOrder({}, createOrder, matchesAnyOrder)
   expect(confirm).toHaveBeenCalledOnce()
   expect(openedOrderNo()).toBe('new 1')

@@ -168,7 +168,7 @@ it('skips no row of the next page after a row has been removed, even if a refres
   const [, refresh] = calls
   await refresh.reject()
 
-  // On the server, row 11 has moved up to the first page.
+  // On the server, row 11 has moved up to the first page, so the list must request this page again.
   list.loadMore()
   const nextRequest = calls[2]
   expect(nextRequest.parameters).toEqual([{ page: 1, limit: 10 }])
@@ -196,8 +196,8 @@ function returnAfterSignIn() {
 const refuseChange = () => emit(topPage()!, 'outdated', false)
 const loseResponseToChange = () => emit(topPage()!, 'outdated', true)
 
-// By default (`undefined`), the rows are only refreshed if the server may return other ones now:
-// after a sign-in, or if a change may have succeeded although there was no response.
+// With `onShow: undefined`, the default, the rows are only refreshed if they may have changed on
+// the server: after a sign-in, or after a change that got no response.
 it.each([
   { onShow: true, event: 'a return', trigger: returnToPage, refreshes: true },
   { onShow: true, event: 'a refusal', trigger: refuseChange, refreshes: true },
@@ -336,7 +336,7 @@ it.each([
     count: 35,
     getPageSize: asRequested,
     getTotal: noTotal,
-    // After the large request, one for each of the 4 loaded pages.
+    // One large request, whose reply is short, then one for each of the 4 loaded pages.
     requests: 1 + 4,
   },
   {
@@ -344,7 +344,7 @@ it.each([
     count: 245,
     getPageSize: (limit: number) => Math.min(limit, 50),
     getTotal: totalAsText,
-    // Three large requests, whose replies are truncated, then one for each of the 24 loaded pages.
+    // Three large requests with truncated replies, then one for each of the 24 loaded pages.
     requests: 3 + 24,
   },
   {
@@ -439,7 +439,7 @@ it('shows the newer of two refreshes, but keeps a row that the member has change
 it('shows a refusal only once: on the page with a button to go back, not in a toast', async () => {
   const { calls, request } = createManualRequest<Reply>()
   renderList(request)
-  // Show the message in a toast, as the API client does after a refusal.
+  // The API client shows refusals in a toast. The list must hide it and show the message itself.
   showToast('活动已结束')
   await calls[0].reject({ code: 0, msg: '活动已结束' })
   await see('活动已结束')

@@ -267,7 +267,7 @@ it.each([
     openCardForm()
     if (returns) await returnWithCard()
 
-    // The amount arrives only now. Without the other page, the payment would be sent.
+    // The amount arrives only now. Opening the other page must have cancelled the payment.
     amountRequests[0].resolve(await succeed(orderAmount))
     await confirmed
     expect(sentPayments).toEqual([])

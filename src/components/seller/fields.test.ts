@@ -18,7 +18,7 @@ connectSession({ ...session, partnerToken: () => 'demo-1001-' })
 
 function render(content: () => VNode) {
   runOnPage(Object, content)
-  // Popups add an entry to the app's history if a page is open, but no app is running here.
+  // With an open page, popups would add an entry to the app's history, but no app is running here.
   pageStack.value = []
 }
 /** Returns the props that `v-model` would pass to bind a component to a field of the record. */

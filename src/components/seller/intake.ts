@@ -94,12 +94,12 @@ function requiredFields<Form>(row: Row<Form>): (keyof Form)[] {
   switch (row.kind) {
     case 'radio':
       return []
-    // Not required while the server offers no options.
+    // A list is only required if the server offers options for it.
     case 'list':
       return row.options().length ? [row.field] : []
     case 'region': {
-      // In a city without districts, the district's field contains `none`. If this is '', the field
-      // looks as if no district was selected, so check only the province.
+      // In a city without districts, the district's field is set to `row.none`. If this is '', the
+      // field looks as if no district was selected, so check only the province.
       const levels = row.none === '' ? [row.fields.province!] : Object.values(row.fields)
       // Some forms only store the name of an area, not its ID.
       return levels.map(([name, id]) => id ?? name)
