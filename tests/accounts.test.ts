@@ -144,11 +144,12 @@ it('offers registration for an unknown phone number, and signs the new member in
   })
 })
 
-/** User name of the sub-account. */
+/** User name of `subAccount`. */
 const takenName = 'lanxi_shop'
 /**
- * Opens the registration by user name, and fills in everything but the name. Uses the password of
- * the sub-account, so that a sign-in with `takenName` would succeed.
+ * Opens the registration by user name, and fills in everything but the name. The password is that
+ * of `subAccount`, so that the test would notice if the app signed in with `takenName` instead of
+ * refusing the name.
  */
 async function openRegistrationByName() {
   await openAsVisitor('/app/pages/auth/register?type=username')
@@ -309,7 +310,7 @@ it("does not wait for the member's record when a host app signs a member in", as
 it('changes neither the member nor their data if the authorisation code of a host app was already used', async () => {
   const ownInviter = 88
   setLocalItem('pid', ownInviter)
-  // The server deletes used codes.
+  // Simulate a code that was already used: the server deletes used codes.
   delete planetCodes[subAccount.planetId]
   await acceptAuthorisation()
   await see('授权码无效或已使用')
@@ -398,7 +399,7 @@ it('requires a phone number before a password reset, and uses it as soon as it i
 })
 
 it('asks a member whose session has ended to sign in before binding a phone number, instead of creating another account', async () => {
-  // The server creates accounts for unknown phone numbers if a request contains a WeChat account.
+  // With a WeChat account in the request, the server would create an account for the new number.
   setLocalItem('openid', 'wx-member')
   await openAsVisitor(bindPhonePage)
   await bindPhone(unknownPhone)

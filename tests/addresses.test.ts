@@ -104,8 +104,8 @@ const forLocalDelivery = '?source=x&type=location'
 // The two addresses, by recipient. Only the first one has coordinates.
 const withCoordinates = '岚小栖'
 const withoutCoordinates = '林爷爷'
-// The type of an address says for which deliveries it is listed. Without a type, its coordinates do:
-// local deliveries need them.
+// The type of an address says for which deliveries it is listed. An address without a type is
+// listed for local deliveries if it has coordinates, otherwise for express deliveries.
 const [expressType, localType, noType] = ['address', 'location', undefined]
 it.each([
   {
@@ -147,7 +147,7 @@ it.each([
 })
 
 it('address book: lists all addresses for an express delivery if none matches and the server reports no types', async () => {
-  // Without a type, addresses with coordinates match only a local delivery.
+  // Addresses that have coordinates, but no type, only match a local delivery.
   for (const address of addresses.list) Object.assign(address, { lat: '30', lng: '120' })
   await openApp(addressBook + forExpressDelivery)
   await see('岚小栖')
@@ -176,7 +176,7 @@ it('passes a selected address only once, and only to the part of the order form 
   const { takeSelectedAddress } = await import('@/utils/addressHandOff')
   expect(takeSelectedAddress(sender)).toBeUndefined()
   expect(takeSelectedAddress(recipient)).toMatchObject({ name: '林爷爷' })
-  // Otherwise, the next order form would apply the address, too.
+  // The address is passed only once, so that the next order form does not apply it, too.
   expect(takeSelectedAddress(recipient)).toBeUndefined()
 })
 
@@ -248,7 +248,7 @@ it('saves an address at the second attempt if the first one got no response, eve
   await saveAddress('王小明', '解放路 8 号')
   await tap('知道了')
 
-  // Its outcome is unknown, so the app asks before it sends another address.
+  // The app cannot know whether the first address was saved, so it asks before it sends another.
   reconnect()
   await saveAddress('李小红', '延安路 1 号')
   await tap('仍要提交')

@@ -86,7 +86,8 @@ it('shows an answer while it is generated, but announces it to screen readers on
   await see('思考中...')
   const beginning = '你好！想聊'
   await see(beginning)
-  // Watch for the first announcement while the rest of the answer arrives.
+  // Screen readers announce the text of `role=status`. Record its first text while the rest of the
+  // answer arrives.
   const firstAnnouncement = vi.waitUntil(
     () => document.querySelector('p[role=status]')!.textContent,
   )
@@ -162,7 +163,7 @@ it.each([
   },
   { part: 'no line end after its last line', text: answerLine('一二').trimEnd(), shown: '一二' },
 ])('shows an answer with $part', async ({ text, shown }) => {
-  // The app logs lines that it cannot read.
+  // Hide the warnings that the app logs for lines it cannot read.
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   answerQuestionsWith(text)
   await openApp(`${conversation}?text=几点了`)
@@ -362,7 +363,7 @@ it.each([
   await sendQuestion('你好')
   await see(greeting)
 
-  // The loaded history also contains the new question, which is already displayed.
+  // The loaded history also contains the new question, which must not appear a second time.
   await loadHistory()
   await see('给外婆选一把舒服的椅子')
   const questions = [...document.querySelectorAll('p')].map(text => text.textContent.trim())

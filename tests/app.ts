@@ -44,7 +44,7 @@ afterAll(async () => {
   await closeApp()
   // Wait for Vant, which measures its tab bars up to 350 ms after rendering them.
   await new Promise(resolve => setTimeout(resolve, 350))
-  // The test environment removes the document next, without which the app's timers would fail.
+  // The app's timers would fail without the document, which the test environment removes next.
   timers.forEach(clearTimeout)
 })
 
@@ -193,7 +193,7 @@ vi.stubGlobal(
     disconnect() {}
   },
 )
-/** Makes the list on the top page load its remaining rows. */
+/** Simulates scrolling to the end of the list on the top page, which loads more rows. */
 export const scrollToEnd = () =>
   vi.waitFor(() => {
     const visibleEnds = [...listEnds].filter(([end]) => end.isConnected && isVisible(end))
@@ -227,8 +227,9 @@ export const tapByLabel = async (label: string) =>
   tap(await vi.waitUntil(() => [...document.querySelectorAll(`[aria-label=${label}]`)].at(-1)))
 
 /**
- * Simulates the tap that precedes a navigation by the member. Without a tap, the app may attribute
- * the navigation to the last response, and block it if the page of that response was left.
+ * Simulates the tap with which a member starts a navigation. Without it, the app may treat the
+ * navigation as the effect of a late response, and block it because the page that sent the request
+ * was left.
  */
 const tapAnywhere = () => dispatchEvent(new MouseEvent('click'))
 /**
@@ -290,7 +291,7 @@ export async function typeAll(textsByPlaceholder: Record<string, string>) {
     await type(placeholder, text)
 }
 
-/** Returns the path and query of the top page, as in the address bar. */
+/** Returns the decoded path and query of the top page, without the base path `/wap`. */
 export const currentPage = () =>
   decodeURIComponent(location.pathname + location.search).replace('/wap/', '/')
 /** Returns the paths of all open pages, the top one last. */
@@ -425,8 +426,8 @@ interface DelayOptions {
   once?: boolean
 }
 /**
- * Returns `waitIfMatching`, which waits until `release` is called if the URL or body of a request
- * contains this text.
+ * Creates a barrier: `waitIfMatching` delays requests whose URL or body contains `part`, until
+ * `release` is called.
  */
 function createBarrier(part: string, { once = false }: DelayOptions) {
   let release = () => {}

@@ -65,8 +65,8 @@ it('restores a value of a browser tab after a reload, even if the shared storage
 
 type StorageModule = typeof import('./storage')
 const endTab = () => sessionStorage.clear()
-// `movieInfo` belongs to a browser tab. `live_data` also belongs to the member, and is deleted when
-// somebody else signs in.
+// Each browser tab has its own `movieInfo` and `live_data`. `live_data` is also deleted when
+// another member signs in.
 const ownValues = { movieInfo: 'own', live_data: 'own' }
 const valuesOfOtherTab = { movieInfo: 'other', live_data: 'other' }
 const noValues = { movieInfo: '', live_data: '' }

@@ -1,5 +1,5 @@
 import { keysToRemove, tabKeys, type StoredValues, type StorageKey } from '@/config/storage-keys'
-// This import replaces a missing storage before `syncTabOwner` below reads it.
+// Provides a substitute if the browser denies storage. `syncTabOwner` below already needs it.
 import './missingStorage'
 import { isPhone } from './system'
 
@@ -37,8 +37,8 @@ function restoreTabValues() {
  */
 export function syncTabOwner() {
   const formerOwner = sessionStorage.tabOwner
-  // All tabs share the stored token. If it is missing, nobody is signed in, and the owner is the
-  // text "undefined".
+  // All tabs share the stored token, whose end identifies the owner. Without a token, nobody is
+  // signed in, and the owner is the text "undefined".
   const owner = `${localStorage['app:wapToken']}`.slice(-9)
   if (isPhone || formerOwner === owner) return
   sessionStorage.tabOwner = owner
@@ -93,7 +93,7 @@ export function setStorage<Key extends StorageKey>(
   } catch (error) {
     console.warn(`storage: ${key}`, error)
     localStorage.removeItem(storedKey)
-    // Keep the tab's own copy if there was room for it: it survives a reload.
+    // If the value fitted into `sessionStorage`, keep it there, so that it survives a reload.
     const hasTabCopy = sessionStorage[storedKey] === text
     if (!hasTabCopy) sessionStorage.removeItem(storedKey)
     valuesInMemory.set(storedKey, text)

@@ -16,9 +16,9 @@ export default defineComponent({
     /** Returns the element that contains the pictures and moves them. */
     const findTrack = (): HTMLElement | undefined => swipe.value?.$el.firstElementChild
     /**
-     * Resets Vant's index after a whole round. It then points behind the last picture instead of to
-     * the first one. Vant would therefore show the last picture when the carousel changes its size,
-     * or when its page is shown again.
+     * Resets Vant's index to the first picture if it points behind the last one, as after a whole
+     * round. Otherwise, Vant would show the last picture when the carousel changes its size, or
+     * when its page is shown again.
      */
     function startNewRound() {
       if (!swipe.value) return

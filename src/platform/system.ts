@@ -1,6 +1,6 @@
 import type { CapacitorGlobal } from '@capacitor/core'
 
-/** Returns the width of the app in px: a centred column, which is narrower than a wide screen. */
+/** Returns the width of the app in px. On a wide screen, the app is a centred column. */
 export const appWidth = () => Math.min(innerWidth, 480)
 
 /**
@@ -94,8 +94,8 @@ export async function getDeviceId(): Promise<string> {
 }
 
 /**
- * Returns the store or site that the package was installed from. Empty, because the packages do not
- * contain it.
+ * Returns the store or site from which the app was installed. Always empty, because the packages do
+ * not contain this information.
  */
 export const getInstallChannel = () => ''
 
@@ -115,7 +115,8 @@ export async function fitStatusBar(isDark: boolean) {
   const isPageBehindBar = !isAndroid || getSystemInfo().statusBarHeight > 0
   // `Dark` is the style for dark backgrounds, with light symbols.
   const style = isDark && isPageBehindBar ? SystemBarsStyle.Dark : SystemBarsStyle.Light
-  // An installed package that is older than these files may lack the plug-in.
+  // A live update replaces the app's files, but not the installed package, which may lack the
+  // plug-in.
   await SystemBars.setStyle({ style }).catch(() => {})
 }
 

@@ -6,7 +6,8 @@ import { TextZoom } from '@capacitor/text-zoom'
 const maximumZoom = 2
 
 async function applyTextSize() {
-  // An installed package that is older than these files may lack the plug-in.
+  // A live update replaces the app's files, but not the installed package, which may lack the
+  // plug-in.
   const { value } = await TextZoom.getPreferred().catch(() => ({ value: 1 }))
   await TextZoom.set({ value: Math.min(value, maximumZoom) })
 }

@@ -56,9 +56,9 @@ function handleChange(change: MutationRecord) {
 }
 
 /**
- * Handles a removed node. If it belongs to a known translation, Vue has moved or removed the text,
- * or the member has ended the translation: the original text is restored. Otherwise, the browser
- * may have just replaced a text by its translation, a `<font>` element.
+ * Handles a removed node. If it belongs to a known translation, restores the original text, because
+ * Vue has moved or removed the text, or the member has ended the translation. Any other text may
+ * have just been replaced by the browser's translation, a `<font>` element.
  */
 function handleRemovedNode(node: Node, change: MutationRecord) {
   const translation = translations.get(node)

@@ -31,8 +31,9 @@ function normalizeFor(field: Element, text: string): string {
 }
 
 /**
- * Cleans numbers that are pasted, or suggested by the on-screen keyboard. On an iPhone `beforeinput`
- * cannot be used: its text is already cut to the field's maximum length.
+ * Cleans numbers that are pasted, or suggested by the on-screen keyboard. Handles `textInput`,
+ * because on an iPhone, the text of `beforeinput` is already cut to the field's maximum length,
+ * spaces included.
  */
 function cleanInsertedText(event: Event) {
   const { data, target } = event as TextEvent
@@ -49,7 +50,7 @@ addEventListener('textInput', cleanInsertedText)
 function cleanField({ target }: Event) {
   const field = target as HTMLInputElement
   if (!field.matches(`input:not([type=file], ${passwordFields})`)) return
-  // An iPhone leaves thin spaces between the letters of an unfinished word.
+  // Remove the thin spaces that an iPhone leaves in pinyin that was not converted to characters.
   let text = normalizeFor(field, field.value).replaceAll('\u2006', '')
   const isSearch = field.matches('[enterkeyhint=search]')
   if (!isSearch) text = text.trim()

@@ -29,7 +29,7 @@ export function readUrl(url: string): { path: string; query: Query } {
   return { path, query: parseQuery(rest.join('?')) }
 }
 
-/** Builds the address of a page. Only this function encodes queries: pages pass a record. */
+/** Builds the address of a page, and encodes the query: pass its values unencoded. */
 export function pageUrl(path: string, param?: Record<string, unknown>): string {
   const pairs: string[] = []
   for (const [key, value] of Object.entries(param ?? {})) {
@@ -46,7 +46,7 @@ export function pageUrl(path: string, param?: Record<string, unknown>): string {
 // Credentials from a link must not be in the browser's history, which outlasts a sign-out. They are
 // stored separately, for a reload and for the browser's back and forward buttons.
 const credentialsKey = 'credentials'
-/** Returns the stored credentials, by the key of the page that the link has opened. */
+/** Returns the credentials from all links opened in this window, as a record by page key. */
 export const readCredentials = (): Record<string, Query> =>
   JSON.parse(sessionStorage.getItem(credentialsKey) ?? '{}')
 export const forgetCredentials = () => sessionStorage.removeItem(credentialsKey)
@@ -62,7 +62,7 @@ export function storedTokens(): string[] {
   }
   return tokens
 }
-/** Stores the credentials in a page's query, if there are any. */
+/** Stores the credentials in a page's query, such as tokens, so that they survive a reload. */
 export function storeCredentials({ key, query }: { key: string; query: Query }) {
   const credentials = Object.entries(query).filter(([name]) => isCredential(name))
   if (!credentials.length) return

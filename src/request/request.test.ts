@@ -309,7 +309,7 @@ it('prunes invalid cache entries, then those without an expiry, then those that 
   cacheSet('expires late', 3, 9000)
   cacheSet('without expiry', 4, 0)
   localStorage.setItem(cacheKey('broken'), '{')
-  // This value is stored without the cache, so it must remain.
+  // This value is not a cache entry, so it must remain.
   setStorage('wapToken', 'T')
   vi.advanceTimersByTime(1001)
   const keysAfterPruning = (maxEntries: number) => {

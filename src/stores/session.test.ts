@@ -157,7 +157,7 @@ const records = {
   merchantPayments: { note: 1 },
   storyboard_video: { note: 1 },
 }
-/** The account at the older payment service. Every sign-in removes it, even of the same member. */
+/** The account at the older payment service. Removed even if the same member signs in again. */
 const payAccount = { access_token: 'first', login_name: 'first' }
 const { demoMember: sameMember, sameNumber: otherAccount } = createToken
 interface NextSignIn {

@@ -142,7 +142,7 @@ export const useSystemStore = defineStore('system', {
     setAddressInfo(address: PlaceInfo = {}) {
       const validMinutes = this.mapConfig.valid_time
       const expiry = new Date()
-      // The time is counted from the start of the current minute.
+      // The period starts with the current minute, because `setSeconds` replaces its seconds.
       expiry.setSeconds(60 * validMinutes)
       const place = { ...address, valid_time: expiry.getTime() / 1000 }
       this.diyAddressInfo = { ...this.diyAddressInfo, ...place }

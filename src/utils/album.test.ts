@@ -18,8 +18,8 @@ interface Situation {
 }
 
 /**
- * Simulates a phone that has no albums yet. `save` requires an album, and a file in the cache or on
- * a server.
+ * Simulates a phone that has no albums yet. Saving a picture or video fails without an album, or if
+ * the file is neither in the cache nor on a server.
  */
 function simulatePhone({ content = 'file', downloadError, albumError }: Situation = {}) {
   const albums: { name: string; identifier: string }[] = []

@@ -21,8 +21,8 @@ export function priceOf({
 }: OfferedGoods): ShownPrice {
   if (type === 'newcomer_discount' && newcomer_price)
     return { kind: 'newcomer_price', price: newcomer_price }
-  // A missing discount or member price also counts as different. The normal price is then shown,
-  // but still marked as a discount or member price.
+  // A missing discount or member price also counts as different. Its label is then shown, but with
+  // the normal price.
   const differsFromPrice = (otherPrice = '') => toFen(otherPrice) !== toFen(price)
   if (goods.is_discount && differsFromPrice(sale_price))
     return { kind: 'discount_price', price: sale_price || price }

@@ -9,7 +9,7 @@ export function groupRows<Row>(
     try {
       heading = headingOf(row)
     } catch {
-      // A row that lacks the field for its heading, such as a date, gets an empty heading.
+      // The row lacks the field from which its heading is derived, e.g. a date: leave it empty.
     }
     groups.set(heading, [...(groups.get(heading) ?? []), row])
   }

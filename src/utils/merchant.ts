@@ -1,4 +1,4 @@
-/** The location of a merchant. Which of these fields the server fills differs from list to list. */
+/** The location of a merchant. Each list of merchants fills only some of these fields. */
 export interface MerchantPlace {
   province_name?: string
   city_name?: string

@@ -57,7 +57,7 @@ export async function openPage({ url, mode = 'navigateTo', param }: OpenPage): P
   const { path, query } = readUrl(url)
   const isTab = tabUrls.includes(path)
   const hasQueryForPage = Object.keys(query).some(name => !inviterParameters.includes(name))
-  // A tab that is already open would not read the query.
+  // Reopen the tab: if it is already open, it would not read the new query.
   if (isTab && hasQueryForPage) return reLaunch(url)
   if (isTab || mode === 'switchTab') return switchTab(path)
   const open = { navigateTo, redirectTo, reLaunch }[mode]
@@ -145,13 +145,13 @@ function deleteLoginBack() {
   currentBack = undefined
   removeStorage('loginBack')
 }
-/** Deletes the page to return to, once the member has left the sign-in. */
+/** Forgets the page that a sign-in returns to, unless a sign-in page is still open. */
 export function discardLoginBack() {
   if (!pageStack.value.some(isSignInPage)) deleteLoginBack()
 }
 /**
- * Returns and deletes the page to return to after a sign-in. Undefined if it is another member's
- * page.
+ * Reads and forgets the page that a sign-in returns to. Undefined if the page belongs to another
+ * member.
  */
 export function takeLoginBack(): LoginBack | undefined {
   const back = currentBack ?? getStorage('loginBack')
@@ -179,7 +179,8 @@ export const isPagePath = (path: string) => /^\/(app\/pages|addon)\//.test(path)
  */
 export async function openAddress(address: string, mode?: OpenPage['mode']) {
   if (!address || useDiyStore().mode === 'decorate') return
-  // Operators also copy the full address of a page from their browser.
+  // Operators may enter the full URL of one of the app's pages. Remove the site's part, so that the
+  // page opens in the app.
   const siteUrl = useSystemStore().site?.wap_url ?? ''
   const path = address.startsWith(siteUrl) ? address.slice(siteUrl.length) : address
   const url = toPagePath(path)

@@ -33,8 +33,8 @@ export function adoptPageToken(query: Query, options: AdoptionOptions = {}): Pro
   if (!query.token && !options.olderService) return Promise.resolve(false)
   // Each page has its own query object, so this object identifies the page of the caller.
   const page = pageStack.value.find(page => page.query === query) ?? topPage()!
-  // Every `useLoad` and `usePagedList` of the page awaits `checkLinkToken` before its requests. It
-  // calls this function again, which returns the stored check, or repeats a check without response.
+  // `useLoad` and `usePagedList` await `page.checkLinkToken` before their requests. This calls
+  // `adoptPageToken` again, which returns the stored check, or repeats it if it got no response.
   if (!page.checkLinkToken) page.checkLinkToken = () => adoptPageToken(query, options)
   const earlierAdoption = adoptions.get(page)
   if (earlierAdoption) return earlierAdoption

@@ -1,8 +1,8 @@
 export const isMobile = (text: string) => /^1[3-9]\d{9}$/.test(text)
 
 /**
- * Whether a text is a Chinese name as on an identity card, where it may have a dot between its
- * parts and rare characters.
+ * Whether a text is a Chinese name as on an identity card. The name may contain rare characters,
+ * and a dot between its parts.
  */
 export const isChineseName = (text: string) => /^\p{Script=Han}+(·\p{Script=Han}+)*$/u.test(text)
 

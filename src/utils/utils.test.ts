@@ -5,7 +5,7 @@ import { formatMoney, fromFen, toFen } from './money'
 import { maskMobile } from './text'
 import { expiryAfterMinutes, parseDateToUnix, serverTime } from './time'
 
-// A member in another time zone: the server's times must still be read as China's.
+// Simulate a member abroad: the server's times must still be read as times in China.
 vi.stubEnv('TZ', 'America/New_York')
 
 /** Unix time of a Chinese time on 5 March 2026. */
