@@ -113,7 +113,8 @@ async function returnToCheckstand({ pagesBack }: { pagesBack: number }) {
 }
 
 it('keeps the selected payment method if the member binds a stored-value card, which cannot pay alone', async () => {
-  // The checkstand now offers to bind a stored-value card, with the last "去绑定" on the page.
+  // Without a stored-value card, the checkstand offers to bind one. Of all buttons "去绑定", this is
+  // the last one, which `tap` selects.
   payments.storedValue = {}
   await openApp(checkstand)
   await tap('支付宝')

@@ -231,7 +231,7 @@ it.each([
   const [account] = bills.accounts
   await orderFifty(account.cons_no)
   const otherAccount = { ...account, id: 4, ...values }
-  // If both accounts have the same number, `tap` selects the last one.
+  // Add the account at the end: if both have the same number, `tap` selects the last one.
   bills.accounts.push(otherAccount)
   await orderFifty(otherAccount.cons_no)
   expect(orderedAccounts()).toEqual([otherAccount.id, account.id])
@@ -431,17 +431,18 @@ it('by province: shows the company of the bound account, not one of the selected
   const releaseBillTypes = delayRequest('weg_map')
   await openApp(billsByProvince)
   await selectOtherProvince()
-  // Without the bill types, the form is for electricity, for which no account is bound.
+  // Until the bill types have loaded, the form assumes electricity. No electricity account is
+  // bound, so the form shows a company of the selected province.
   await see('上海供电公司')
 
-  // Now it is for water, like the bound account in 杭州.
+  // The only bound account is for water in 杭州. The form now switches to this account.
   releaseBillTypes()
   await see('水费账单')
   await see('杭州水务集团')
 })
 
 it('by province: keeps a number that was entered before the bill types have loaded', async () => {
-  // The number of a bound account would replace the entered one.
+  // Remove the bound accounts: the number of a bound account would replace the entered one.
   bills.accounts = []
   const releaseBillTypes = delayRequest('weg_map')
   await openApp(billsByProvince)
@@ -479,12 +480,12 @@ it('tops up a phone number once, even if the response is lost and the form is se
   await see('中国联通')
   await tap('100元')
 
-  // On another phone, the member orders another amount for this number. The app must not mistake
-  // that order for the one whose response is lost.
+  // The member orders another amount for this number on another phone. The app must not mistake
+  // that order for its own one below, whose response is lost.
   const productList = { phoneNumber: unicomNumber }
   addPartnerOrder(demoMember(), '49.50', { channelId: topUpChannel, productList })
 
-  // The app finds its order on the server, and opens the payment.
+  // Although the response is lost, the app finds its order on the server, and opens the payment.
   loseResponseOnce('order_create')
   await tap('确认充值')
   await tap('确认支付')

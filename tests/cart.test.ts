@@ -143,7 +143,7 @@ it('orders other lines even if the server would refuse the reduced quantity of o
   refuseQuantities()
   await openCart()
   expect(shownNumber(milk)).toBe(maximum)
-  // Wait until the app would have sent the reduced quantity, which the server refuses.
+  // Wait until the app would have sent the reduced quantity. It must not: the server refuses it.
   await sleep(storeDelay * 2)
   toggleLines(tea)
   await tap('结算')
@@ -330,7 +330,7 @@ it('renders a large cart page by page, and keeps the rendered lines after a retu
   await scrollToEnd()
   await vi.waitFor(() => expect(countRenderedLines()).toBe(lineCount))
 
-  // The return from the goods reloads the cart, which clears the selection: wait for a total of 0.
+  // Going back from the goods page reloads the cart. This clears the selection, so the total is 0.
   const [firstCheckbox] = findInCart('.van-checkbox')
   await tap(firstCheckbox)
   await openGoodsOfFirstLine()

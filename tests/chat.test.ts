@@ -123,7 +123,10 @@ it('reports that a chat on another host is down, and retries on demand', async (
   await waitForChat()
 })
 
-/** Starts the chat of the page chatlink.html. Returns the settings that its script receives. */
+/**
+ * Starts the chat like the page chatlink.html with this query. Returns the settings that the page
+ * passes to the chat.
+ */
 async function startChatWith(query: string) {
   history.replaceState(null, '', `/static/chatlink.html?${query}`)
   const linkToChatScript = '<link rel="preload" href="about:blank">'

@@ -26,7 +26,7 @@ import {
 
 const checkstand = '/addon/pay/pages/checkstand/checkstand'
 const [flowerOrderNo, otherOrderNo] = [orderNumber(6001), orderNumber(6002)]
-/** The checkstand of an order for flowers, and that of a payment to a nearby merchant. */
+/** The checkstand (payment page) of an order for flowers, and that of a merchant payment. */
 const flowerPayment = `${checkstand}?orderNo=${flowerOrderNo}&channel=cps&mold=freshFlower`
 const merchantPayment = `${checkstand}?orderNo=${otherOrderNo}&channel=locallife&payOrderChannel=locallife&payAmount=59&pmoAuthCode=5&mold=locallife`
 /** The page after a payment to a merchant. */
@@ -190,7 +190,8 @@ it('asks only once about a merchant payment on an outside page, and does not sho
   await sleep(50)
   await waitUntilGone('支付结果尚未确认')
 
-  // Merchant payments have no order page, and their result page would claim a success.
+  // Merchant payments have no order page, and their result page would claim a success. So the app
+  // returns to the nearby merchants.
   await tap('完成')
   await waitForPage('/addon/shop/pages/nearby/index')
 })
@@ -237,7 +238,7 @@ it('shows an order that was already paid as paid, and opens the result only on d
 
 /** Starts a payment by WeChat, but cancels the dialog that asks whether to open WeChat's page. */
 async function startAndCancelWechatPayment() {
-  // The dialog only opens if the browser would block a new window.
+  // Simulate that the browser would block a new window. Only then does the dialog open.
   Object.assign(navigator, { userActivation: { isActive: false } })
   await payBy('微信支付')
   await see('打开 localhost')
@@ -264,12 +265,12 @@ it('keeps a payment by Alipay unconfirmed, even if the member then starts and ca
   await see('支付完成后，可查看订单结果')
   await tap('继续支付')
 
-  // The member cancels another one, and restarts the app.
+  // The member cancels another payment, and restarts the app.
   await startAndCancelWechatPayment()
   await openApp(flowerPayment)
   await see('待确认')
 
-  // The member does the same again after the restart.
+  // After the restart, the member cancels a payment and restarts the app once more.
   await startAndCancelWechatPayment()
   await openApp(flowerPayment)
   await see('待确认')
@@ -366,7 +367,7 @@ it.each([
   },
 )
 
-/** Opens the checkstand of an order for business travel. */
+/** Opens the checkstand (payment page) of an order for business travel. */
 function openTravelPayment({ secondsLeft }: { secondsLeft: number }) {
   const deadline = Math.floor(Date.now() / 1000) + secondsLeft
   return openApp(

@@ -142,7 +142,7 @@ it('shows the order of a payment code as completed once a petrol station has sca
   await scanCode()
   await openApp(`${page('orderDetails')}?order_id=${order_id}`)
   for (const text of ['已完成', '支付码加油', '￥200.00']) await see(text)
-  // A payment code is paid in full: no line for a discount of ￥0.
+  // This code was bought without a discount, so the page must not show one of ￥0.
   await waitUntilGone('优惠金额')
 })
 
@@ -352,13 +352,13 @@ it.each([
   },
 )
 
-/** Code of a refusal because too many members are paying at the moment. */
+/** Error code with which the server refuses a payment while too many members are paying. */
 const channelBusy = 2001
 
 it('returns from the order form to the home page if the payment channel is busy, even if another page is in between', async () => {
-  // The application for a payment code opens above the home page.
+  // Open the home page, and then the form that applies for a payment code.
   await createAccount()
-  // The second status check opens the order form above the application.
+  // The second status check opens the order form, on top of these two pages.
   await pollStatus(2)
   refuseOnce('create_order', '通道繁忙', channelBusy)
   await payAmount('300')
@@ -391,7 +391,7 @@ it('resets the filter of the stations when the popup about a busy payment channe
 })
 
 const businessTravelPage = '/addon/cps/pages/cps/index?type=sl'
-/** Closes the notice of the page, which then requests access to the travel company. */
+/** Closes the notice on the business travel page, which then requests the travel website's URL. */
 const enterBusinessTravel = () => tap('知道了')
 it.each([
   {

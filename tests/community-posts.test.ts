@@ -169,8 +169,9 @@ it('publishes a post only once on a double tap', async () => {
 })
 
 /**
- * Delays the cover of a post, which the app loads to send its size with the post. Once the app
- * requests the cover, the promise resolves with a function that lets it load.
+ * Delays the loading of a post's cover. The app loads the cover before it publishes the post, to
+ * send the picture's width and height. Once the app requests the cover, the promise resolves with a
+ * function that lets it load.
  */
 function delayCover() {
   const decode = vi.spyOn(HTMLImageElement.prototype, 'decode')
@@ -408,7 +409,7 @@ it('cancels a reply to a reply if the member deletes the comment to which both b
   await startReplyToReply()
   expect(commentField()).toBeNull()
   await deleteOwnComment()
-  // The field is for a new comment again.
+  // The reply is cancelled, so the field has the placeholder for a new comment again.
   await vi.waitFor(() => expect(commentField()).not.toBeNull())
 })
 
@@ -439,7 +440,7 @@ it('counts a comment that was sent while the post reloaded', async () => {
   returnToApp()
   await tap('发送')
 
-  // The reloaded post, without the new comment, arrives first.
+  // The reloaded post arrives first, without the new comment. The comment must still be counted.
   releasePost()
   await sleep(100)
   releaseComment()
@@ -500,7 +501,8 @@ it('looks up a comment that got no response, scrolls to it and clears the field'
 it("does not mistake another member's comment with the same text for the unconfirmed one", async () => {
   const post = findOrdinaryPost()
   await sendCommentWithoutResponse(post)
-  // Now the only comment with this text is by the author of the post.
+  // Simulate that the member's comment was not stored, but that the author of the post has written
+  // one with the same text.
   newestComment().member_id = post.member_id
   const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockClear()
   await tap('去查看')
@@ -688,7 +690,7 @@ it('comment sheet: sends the recipient and the level only with a reply to a repl
 it('comment panel: sends the recipient with every reply, and always level 1 with a reply to a reply', async () => {
   // The post can only be loaded while an app is running.
   await openApp(`${area}/scan_result`)
-  // The comment sheet would send this level, but the panel does not.
+  // The comment sheet would send this stored level. The comment panel must send 1 instead.
   const replyLevel = 3
   const { loadedPost, comment, reply } = await loadThread({ replyLevel })
   await mountComments('comment-scrollview', { post: loadedPost })
@@ -804,7 +806,7 @@ it.each([
 ])(
   "shares a post from $place to Moments with its title and the sharing member's invitation code",
   async ({ getPath, findShareButton }) => {
-    // Shared videos have other links.
+    // Keep only posts with pictures, because shared videos have other links.
     community.posts = community.posts.filter(post => post.content_type === picturePost)
     await openApp(getPath())
     const share = vi.spyOn(await import('@/platform/wechat'), 'wechatShare').mockResolvedValue()

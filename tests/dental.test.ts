@@ -31,7 +31,7 @@ const sharePosition = () => stubPosition(onSuccess => onSuccess({ coords: hangzh
 const refusePosition = () => stubPosition((_onSuccess, onFailure) => onFailure({ code: 1 }))
 
 const savedPatient = '岚小栖 138****8000'
-/** Opens the booking page of a clinic, and the list of saved patients above it. */
+/** Opens the booking page of a clinic, and then the page with the saved patients. */
 async function openPatients() {
   await openApp(clinicPage)
   await tap('请选择预约人')
@@ -52,7 +52,7 @@ async function typePatient({ phone }: { phone: string }) {
   await type('联系人手机号', phone)
   await type('请输入真实姓名', '林远山')
   await type('请输入证件号', '33010619900708001')
-  // Numeric keyboards have no X.
+  // Numeric keyboards have no X, so this button appends it to the ID number.
   await tap('尾号X')
 }
 
@@ -152,7 +152,7 @@ it('creates an order even if the server refuses the list of earlier orders', asy
 it.each([
   {
     position: 'known',
-    // The phone is in Hangzhou, but the selected place is in Shanghai.
+    // Distances from the phone in Hangzhou, not from the selected place in Shanghai.
     preparePhone: sharePosition,
     distances: ['166.9km', '167.8km', '168.5km'],
   },

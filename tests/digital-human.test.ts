@@ -207,7 +207,7 @@ it('clones an avatar from the video that replaced the first one, and charges onc
   expect(digitalHumans.points[demoMemberId]).toBe(pointsBefore - digitalHumans.settings.kd_am_pro)
 })
 
-/** Clones the avatar 我的分身, and opens the page for videos while it is unfinished. */
+/** Clones the avatar 我的分身. Opens the page for videos before the clone is finished. */
 async function openVideoPageWithNewAvatar() {
   await fillAvatarForm('me.mp4')
   await tap('商业版Pro')

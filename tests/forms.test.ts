@@ -232,7 +232,8 @@ async function returnFromSignIn() {
 it.each([
   { situation: 'in the same window', prepare() {} },
   {
-    // All windows share the stored page to return to. The other window has already removed it.
+    // All windows share the stored page to which a sign-in returns. Simulate that the other window
+    // has already removed it.
     situation: 'while another window is open',
     prepare: () => localStorage.removeItem('app:loginBack'),
   },

@@ -188,7 +188,7 @@ it('returns the focus to the page if the announcement below a dialog closes befo
 it('returns the focus to the button tapped before the dialog opened', async () => {
   await openHomeWithAnnouncement()
   await tapByLabel('关闭')
-  // This tap does not move the focus to the button, as on an iPhone.
+  // Like a tap on an iPhone, this tap does not move the focus to the button.
   await tap('女装')
   await openDialog()
   await tap('确定')

@@ -68,7 +68,7 @@ it('restores the open pages once if the phone has ended the app less than half a
   await see('退出登录')
   await expectRestoredPages()
 
-  // The next start opens the home page again.
+  // The pages are restored only once: the next start opens the home page.
   await openApp('/')
   await waitForPage(homePage)
 
@@ -86,7 +86,7 @@ it('opens a link above the restored pages', async () => {
   await expectRestoredPages()
 })
 
-/** Opens the app in a frame of these sites, the innermost first. */
+/** Opens the app in nested frames of these sites, listed from the innermost to the outermost. */
 async function openInFrame(ancestorOrigins: string[]) {
   vi.stubEnv('VITE_HOST_ORIGINS', 'https://console.test, https://host.test')
   Object.assign(location, { ancestorOrigins })

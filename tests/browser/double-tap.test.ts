@@ -22,11 +22,11 @@ interface RepeatedTaps {
   count: number
   /** Horizontal position within the element, from 0 (left) to 1 (right). */
   position?: number
-  /** Time in milliseconds for which the first tap keeps the page busy, which delays the others. */
+  /** Time in ms for which the first tap keeps the page busy. The other taps are handled later. */
   busyTime?: number
   /**
-   * Whether the first tap also follows the test's previous tap after only `interval`. By default,
-   * the app gets enough time to accept taps again.
+   * Whether to start only `interval` after the previous tap of the test. By default, the first tap
+   * waits until the app accepts taps again.
    */
   startsEarly?: boolean
 }
@@ -116,7 +116,7 @@ it('places no order if the member keeps tapping "立即兑换", although "提交
   const phone = await openSignedIn('/addon/shop/pages/point/detail?id=2')
   const countOrdersAndPayments = countWrites(phone, /order\/create$|\/pay$/)
   const exchangeButton = phone.getByRole('button', { name: '立即兑换' })
-  // "提交订单" is narrower than "立即兑换", and at its right end.
+  // Tap near the right end, where the narrower button "提交订单" appears.
   const positionOfSubmitButton = 3 / 4
   await tapRepeatedly(exchangeButton, { count: 5, interval: 400, position: positionOfSubmitButton })
   await see(phone, '提交订单')
@@ -144,13 +144,13 @@ it('leaves two pages with two quick taps on 返回', async () => {
   await see(phone, '提交订单')
   const backArrow = phone.getByRole('button', { name: '返回' }).locator('visible=true').last()
   await doubleTap(backArrow, { interval: 500 })
-  // The paths of the checkout and of the goods page both contain "/point/".
+  // Wait until the checkout and the goods page are closed: both have "/point/" in their paths.
   await phone.waitForURL(address => !address.pathname.includes('/point/'))
 })
 
 /**
- * Longer than the animation of a swipe or a sheet, but shorter than the 650 ms for which a second
- * tap at the same spot is ignored.
+ * Time in ms before a quick tap. The animation of a swipe or a sheet has ended by then, but a
+ * second tap at the same spot would still be ignored, as part of a double tap.
  */
 const quickTapDelay = 400
 
@@ -311,7 +311,7 @@ it('returns from the cities to the provinces with a double tap on "取消", with
   await tap(phone, '确定')
   await see(phone, '杭州市')
   await doubleTap(phone.getByRole('button', { name: '取消' }), { interval: 300 })
-  // The list of provinces is open again.
+  // The first tap has returned to the provinces. The second one must not close the picker.
   await see(phone, '北京市')
 })
 
@@ -329,8 +329,8 @@ const waitForElementAtFinger = (phone: Page, selector: string) =>
     )
     .toBe(true)
 /**
- * Stops the page's timers, so that taps stay blocked after a page or a sheet has appeared. On a
- * slow machine, the block would otherwise end before the swipe, which must work in spite of it.
+ * Stops the page's timers. The app ignores taps for a moment after a page or a sheet has appeared,
+ * but must accept swipes. Without timers, this moment does not end before the swipe.
  */
 const stopTimers = (phone: Page) =>
   phone.evaluate(() => {
@@ -385,8 +385,8 @@ it('lets the preview of a picture be touched as soon as it appears', async () =>
 })
 
 /**
- * Returns the ID of the oldest published video that the demo member has not liked. Other tests of
- * this file like the newest post.
+ * Returns the ID of the oldest published video that the demo member has not liked. Does not use the
+ * newest post, because another test of this file likes it.
  */
 function findUnlikedVideo() {
   const videoType = 2

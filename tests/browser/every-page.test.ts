@@ -47,8 +47,8 @@ const getHandOffs = (): Record<string, Record<string, unknown>> => ({
 })
 
 /**
- * Pages that clear the member's input when the app returns to the foreground: consent is valid for
- * one sign-in, and cart lines are selected for one order.
+ * Pages that clear the member's input on purpose when the app returns to the foreground: the member
+ * must give consent for each sign-in, and select the cart lines for each order.
  */
 const pagesThatReset = [
   '/app/pages/auth/verification',
@@ -74,7 +74,7 @@ function recordReply(response: Response) {
 }
 
 /**
- * Stored data of a signed-in member who has closed the announcement. Otherwise, its popup would
+ * Local storage of a signed-in member who has closed the announcement. An open announcement would
  * hide the home tab from screen readers.
  */
 let signedIn: Record<string, string>
@@ -153,7 +153,8 @@ function watchRequests(phone: Page) {
   async function waitForResponses() {
     do {
       await Promise.all(pendingResponses.splice(0))
-      // Give the page time to send further requests. Use its own timer: a busy machine delays both.
+      // Give the page time to send further requests. Use the page's own timer, because a busy
+      // machine delays it as much as the requests.
       await phone.evaluate(() => new Promise(resolve => setTimeout(resolve, 500)))
     } while (pendingResponses.length)
   }
@@ -186,8 +187,8 @@ function leaveAndReturn() {
   }
 }
 /**
- * Selects the last option of each group, and returns the lines that are missing after a return to
- * the app.
+ * Selects the last option of each group, then leaves the app and comes back. Returns the lines of
+ * text that have disappeared from the page.
  */
 async function findLinesLostByReturn(phone: Page) {
   const options = phone

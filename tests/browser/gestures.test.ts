@@ -42,7 +42,7 @@ async function openSignedInLaptop() {
 /** Opens a page, and waits until the app supports the mouse. */
 async function openForMouse(laptop: Page, path: string) {
   await laptop.goto(appUrl + path)
-  // The app supports the mouse as soon as it prevents the browser's own dragging.
+  // Wait for the code that handles the mouse: it prevents the browser's own dragging.
   await laptop.waitForFunction(() => !dispatchEvent(new Event('dragstart', { cancelable: true })))
 }
 async function drag(target: Locator, distance: { right?: number; down?: number }) {

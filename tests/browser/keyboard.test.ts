@@ -93,7 +93,7 @@ it('completes a purchase by keyboard', async () => {
   const password = phone.getByPlaceholder('请输入支付密码')
   await waitForFocus(password)
 
-  // Escape closes only the password dialog, so the member can open it again.
+  // Escape closes only the password dialog, not the payment sheet below it.
   await phone.keyboard.press('Escape')
   await waitForFocus(phone.getByRole('button', { name: '确认支付' }))
   await phone.keyboard.press('Enter')
@@ -217,7 +217,8 @@ it('focuses the tapped carousel picture after the return, without pausing the ca
   const carouselPicture = findVisiblePicture('超级品牌2')
   await carouselPicture.tap()
   await waitForFocus(phone.getByRole('heading', { name: '超级品牌', level: 1 }))
-  // After typing, browsers treat every focus as one by keyboard, which would pause the carousel.
+  // After a key press, browsers treat every focus as one by keyboard, which pauses the carousel.
+  // The carousel must continue nevertheless, because the member has tapped the picture.
   await phone.keyboard.press('a')
   await phone.goBack()
   await waitForFocus(carouselPicture)

@@ -275,7 +275,7 @@ it.each([
     expect(await password.inputValue()).toBe('123456')
     expect(pathOf(phone)).toContain(`orderNo=${currentOrder}`)
 
-    // Close the password dialog, and then the checkstand.
+    // Close the password dialog, and then the checkstand (the payment page).
     await phone.goBack()
     await password.waitFor({ state: 'hidden' })
     await phone.goBack()

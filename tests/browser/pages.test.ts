@@ -181,7 +181,7 @@ it('ignores a trailing space in a user name, but not in a password', async () =>
   await phone.keyboard.press('Enter')
   await see(phone, '账号或密码错误')
 
-  // The user name still ends with a space.
+  // The user name still ends with a space, which the sign-in must ignore.
   await password.fill('123456')
   await tap(phone, /^登录$/)
   await see(phone, '我的订单')
@@ -522,7 +522,7 @@ it('preloads the code of the goods page and of 我的', async () => {
   await closeStartPopup(phone)
   await waitUntilPreloaded(phone)
 
-  // Both pages open although no more code can be loaded.
+  // The goods page and 我的 must open although no more code can be loaded.
   await phone.route(/assets/, route => route.abort())
   await openFirstGoods(phone)
   await see(phone, '立即购买')

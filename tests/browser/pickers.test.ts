@@ -86,7 +86,7 @@ it.each([
   },
 )
 
-/** Opens the order form for cakes. The sandbox has its address, with a sample cake in the query. */
+/** Opens the order form for cakes through a sandbox link, whose query contains a sample cake. */
 function openCakeForm() {
   const links = screenGroups.flatMap(group => group.links)
   const form = links.find(({ url }) => url.startsWith('/addon/cake/pages/place_order/index'))!
@@ -96,7 +96,7 @@ function openCakeForm() {
 it('selects another hour if the member flicks the wheel, and confirms while it is turning', async () => {
   const phone = await openCakeForm()
   await tap(phone, '请选择配送时间')
-  // Select next year, because today has no earlier hours.
+  // Select next year: the hours of today start with the current one, so none could be earlier.
   const nextYear = String(new Date().getFullYear() + 1)
   await wheels(phone).getByText(nextYear).tap()
   await tap(phone, '下一步')
@@ -117,7 +117,8 @@ it('opens a file picker although another one has reported no result, and uploads
     ])
     return picker
   }
-  // Older web views do not report that a picker was cancelled. Neither does Playwright.
+  // Open two pickers without picking a file. Like older web views, Playwright does not report to
+  // the app that they were cancelled.
   await openFilePicker('更换头像')
   await openFilePicker('背景图')
 

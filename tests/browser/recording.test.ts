@@ -7,7 +7,7 @@ it('records speech as MP3 of 128000 bit/s at 44100 Hz, plays it and stores it', 
   await see(phone, '00:02')
   await phone.getByLabel('停止录音').tap()
 
-  // The recording is played to its end, when the play button appears again.
+  // Play the recording to its end. The play button then appears again.
   await phone.getByLabel('播放录音').tap()
   await phone.getByLabel('停止播放').waitFor()
   await phone.getByLabel('播放录音').waitFor()

@@ -169,7 +169,7 @@ it.each(platforms)('opens the link that started the app only once: %s', async pl
   await tapBackArrow(page)
   await see(page, '推荐')
 
-  // After a reload, the phone reports the same link again.
+  // After a reload, the phone reports the same link again. The app must not open it again.
   const homeUrl = page.url()
   await page.reload()
   await see(page, '推荐')
@@ -232,7 +232,7 @@ it('exits the full-screen video of a lesson with the back key, without leaving t
   expect(phone.page.url()).toContain('/academy/detail')
 })
 
-// `barStyle` describes the background of the status bar: the clock is light on "DARK".
+// `barStyle` is the brightness of the status bar's background: on "DARK", the clock is light.
 it.each([
   // The page starts below the status bar, which has a light background of its own.
   { phone: 'older Android', platform: 'android', barStyle: 'LIGHT' },

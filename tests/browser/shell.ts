@@ -24,8 +24,9 @@ const root = 'dist/test-phone'
 
 // ---- server ----
 
-// One server with two host names: `localhost` for the API, `127.0.0.1` for the app's files. The
-// browser therefore blocks API requests of the page, unless they are sent through the shell.
+// One server with two host names: `127.0.0.1` for the app's files, `localhost` for the API. These
+// are different origins, so the browser blocks API requests of the page. The app must send them
+// through the native shell, which this file simulates.
 const shell = new Hono()
 // Forward the requests that the bridge script has redirected to the shell.
 shell.get('/_capacitor_http_interceptor_', c =>
@@ -109,7 +110,7 @@ function encodeBody(platform: Platform, { data, dataType, headers }: NativeReque
   }
   return Buffer.concat([...chunks, encodeHeader(`--${boundary}--\r\n`)])
 }
-/** Sends a request to the sandbox, and returns its response in the plug-in's format. */
+/** Sends a request to the sandbox. Returns the response like Capacitor's HTTP plug-in. */
 async function sendNativeRequest(platform: Platform, request: NativeRequest) {
   const response = await sandbox.request(request.url, {
     method: request.method,
@@ -200,8 +201,9 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
   const phone = {
     page,
     /**
-     * Whether the member agrees in WeChat, and whether WeChat responds. WeChat sends no response if
-     * the member switches back to the app without using WeChat's button.
+     * `agrees`: whether the member confirms the request in WeChat. `responds`: whether WeChat
+     * reports the result. It does not if the member returns to the app without using WeChat's
+     * button.
      */
     wechat: { agrees: true, responds: true },
     /** Messages shared through WeChat, each with the size of its picture in bytes. */
@@ -242,7 +244,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     await setAppVisible(false)
     if (agrees) await onAgree()
     const returnToApp = pause(100).then(() => setAppVisible(true))
-    // An iPhone delivers WeChat's response shortly after the return to the app, Android before.
+    // Android delivers WeChat's response before the return to the app, an iPhone shortly after it.
     if (platform === 'ios') {
       await returnToApp
       await pause(100)
@@ -250,7 +252,7 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
     if (!responds) await waitForNextRequest(errors.replaced)
     if (!agrees) refuse(errors.cancelled)
   }
-  /** Rejects when the next request replaces this one, to which WeChat never responds. */
+  /** Simulates a request without a response from WeChat: rejects only when the next one is sent. */
   const waitForNextRequest = (message: string) =>
     new Promise<never>((_, reject) => {
       rejectPendingRequest = () => reject(new Error(message))
@@ -281,8 +283,8 @@ export async function openShell(platform: Platform, { path = '/', link = '', isN
         build: '113',
         version: packageManifest.versionName,
       }),
-      // Respond after a delay, as a phone does while starting. Without it, a link that opens twice
-      // would not be noticed: the app would ignore the second time as part of a double tap.
+      // Respond after a delay, as a phone does while starting. If the app opened the link twice at
+      // once, it would ignore the second time like a double tap, and the test would miss the fault.
       getLaunchUrl: () => pause(1000, link ? { url: link } : undefined),
     },
     Network: {},
