@@ -27,7 +27,7 @@ async function acceptAccount() {
   await see('付款给商家')
 }
 const findSender = () => accounts.members[1]
-/** Signs the sender in on another phone, and returns the token that their links contain. */
+/** Signs in a link's sender on another phone. Returns the token that the link then contains. */
 const createSenderToken = () => signIn(findSender())
 const importPages = () => import('@/platform/pages')
 const memberStore = async () => (await import('@/stores/member')).useMemberStore()
@@ -43,8 +43,8 @@ const storedAccounts = () => ({
 })
 
 /**
- * Opens the sender's link from a page of the signed-in member, and agrees to use the sender's
- * account. Returns the sender's token.
+ * Opens a payment link from another member (the sender) while a member is signed in, and agrees to
+ * use the sender's account. Returns the sender's token.
  */
 async function openAcceptedLink() {
   setLocalItem('login_name', 'member')
@@ -107,7 +107,8 @@ it("asks again before a link signs the member out, even if they have accepted it
   await acceptAccount()
   await waitUntilGone(confirmation)
 
-  // Links to an order sign their sender in, instead of only using their account for the page.
+  // A payment link only lends the sender's account to its page. A link to an order signs the sender
+  // in, and so signs the member out: the app must ask again.
   const orderPage = '/addon/saas_supply_chain/pages/payment/detail?order_id=5003'
   await navigateTo(`${orderPage}&token=${createSenderToken()}`)
   await see(confirmation)
@@ -222,7 +223,7 @@ it("deletes the previous member's data when a host app's link uses another accou
 
 it('does not ask again if a link has a new token of the account that the app already uses', async () => {
   await openLinkInHostApp()
-  // Leave the host app, because the app never asks inside it.
+  // Leave the host app, in which visitors never have to confirm a link's account.
   leaveHostApp()
   const newToken = createSenderToken()
   await navigateTo(`${paymentPage}&token=${newToken}`)

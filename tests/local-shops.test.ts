@@ -311,7 +311,7 @@ it('resets the time of a cleaning when the day changes, and the day when the add
   await see('请选择日期')
 })
 
-/** Orders a cleaning to the first address in the address book, up to the checkstand. */
+/** Orders a cleaning at the first address in the address book, and stops at the payment page. */
 async function orderCleaning() {
   setSessionItem('addressInfo1', JSON.stringify(addresses.list[0]))
   await openApp(
@@ -321,7 +321,7 @@ async function orderCleaning() {
   await tap('立即支付')
   await see('余额支付')
 }
-/** Goes back from the checkstand to the form, and submits it again. */
+/** Goes back from the payment page to the form, and submits it again. */
 async function submitFormAgain() {
   await goBack('navigateBack')
   await tap('立即支付')
@@ -359,7 +359,7 @@ it.each([
 
 it.each([
   {
-    // The available days depend on the address.
+    // Other days may be available at a changed address, so the form clears the selected day.
     missingChoice: 'day',
     state: 'has been changed',
     changeAddress: (address: MemberAddress) =>

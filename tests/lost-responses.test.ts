@@ -97,7 +97,7 @@ it('does not mistake a withdrawal to another account for one that got no respons
   await tap('知道了')
   reconnect()
 
-  // The second one has the same amount, but goes to another account.
+  // The second withdrawal has the same amount, but goes to another account.
   await tap(alipayAccount)
   await tap('立即提现')
   await tap('仍要提交')
@@ -130,7 +130,8 @@ it('pays a merchant again only after a confirmation if the first payment got no 
   // The payment may have succeeded, so the app must not call it failed.
   await waitUntilGone('请求失败')
 
-  // After a restart, the app recognises the payment, even if the amount is written differently.
+  // After a restart, the app still knows about the unconfirmed payment of "25", even if the link
+  // now says "25.00".
   await openPayment('25.00')
   await tap('确认支付')
   await tap('取消')
@@ -162,7 +163,7 @@ it('offers the list of works after a picture request without a response, but not
 it('finds a new address that got no response, and passes it to the checkout', async () => {
   const { length: addressesBefore } = addresses.list
   const checkoutPage = '/addon/shop/pages/order/payment'
-  // The checkout has stored its goods, and its own path, to which the address page returns.
+  // Store what the checkout stores before it opens the address page: the goods, and its own path.
   setSessionItem('orderCreateData', { sku_data: [{ sku_id: 1030, num: 1 }] })
   setSessionItem('selectAddressCallback', { back: checkoutPage, delivery: 'express' })
   await openApp('/app/pages/member/address_edit?source=shop_order_payment')
@@ -284,7 +285,7 @@ it.each([
     await tap(submitButton)
     await tap('知道了')
 
-    // Filling in the form restarts the app.
+    // `fillForm` restarts the app, which must still know about the unconfirmed request.
     await fillForm()
     await tap(submitButton)
     await see('仍要提交')

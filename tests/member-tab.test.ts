@@ -68,7 +68,7 @@ it('redirects a visitor to the sign-in, instead of asking for an invitation code
   setLocalItem('is_invitation_code', 1)
   await openApp(memberTab, { signedIn: false })
   await waitForPage('/app/pages/auth/verification')
-  // The value is deleted, so that the tab does not ask for the code after the sign-in.
+  // The app deletes this flag, so that it does not ask for an invitation code after the sign-in.
   expect(getLocalItem('is_invitation_code')).toBeNull()
 })
 

@@ -313,7 +313,7 @@ it('binds a settlement card to the business in the link, and only once if the me
     bank_type_code: bankOfChina,
   })
 
-  // The form stays open for a moment after the success.
+  // The form stays open for a moment after the success. Another tap must not send a second request.
   await tap('提交')
   await see('**** 5678')
   expect(requests).toHaveLength(1)
@@ -408,7 +408,7 @@ function drawSignature() {
   canvas.dispatchEvent(new PointerEvent('pointerdown', { ...touch, buttons: 1 }))
   canvas.dispatchEvent(new PointerEvent('pointerup', touch))
 }
-/** Selects an agency for a district, and opens the signature below its agreement. */
+/** Selects an agency for a district, accepts its agreement, and opens the signature field. */
 async function openAgreement() {
   stubCanvas()
   await openApp('/addon/agency/pages/agencyTier/index')

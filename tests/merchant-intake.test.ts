@@ -36,7 +36,7 @@ vi.mock('@/platform/media', async original => ({
   ],
 }))
 
-/** The long application, a form with tabs, and the page of its review. */
+/** The application form with tabs, for several types of business, and the page of its review. */
 const intake = '/addon/merchantEnter/pages/enter/enter'
 const intakeReview = '/addon/merchantEnter/pages/examine/examine'
 /** The two application forms of local merchants, and the page of their review. */
@@ -597,7 +597,7 @@ it("keeps the values of a rejected merchant's record that the member has not cha
 })
 
 it('accepts an unchanged discount that is invalid in this form, and submits stored numbers as texts', async () => {
-  // Another form, which accepts a discount of 5, has stored it.
+  // The stored discount of 5 comes from another form. Members can only enter 50 to 95 in this one.
   await submitNewDescription({ discount: 5, lawyerSex: 2 })
   expect(intakes.details[merchants.rejected]).toMatchObject({ discount: '5', lawyerSex: '02' })
 })

@@ -61,7 +61,7 @@ async function fillOrderForm() {
   await tap('确认选座')
   await type('请输入手机号', '13800138000')
 }
-/** Orders this seat. The checkstand is then open. */
+/** Orders seat 1 in row 1 for the first showing, and waits for the payment page. */
 async function placeOrder() {
   await fillOrderForm()
   await tap('立即支付')
@@ -193,7 +193,8 @@ it('keeps the selected city if the position arrives later', async () => {
 it('ignores the cinemas of a day if another day has been selected since', async () => {
   await openApp('/addon/movie/pages/movieSchedule/index?movieId=1&cityId=3')
   await see('杭州学府路店')
-  // The day after tomorrow, this cinema shows nothing, so the late response would remove it.
+  // This cinema has no showings on the day after tomorrow (后天). If the late response for that day
+  // were applied, the cinema would disappear.
   const releaseLateResponse = delayRequest(`showDate=${encodeURIComponent('后天')}`)
   await tap('后天')
   await waitUntilGone('杭州学府路店')
@@ -243,7 +244,7 @@ it('selects and deselects a double seat only as a whole', async () => {
   await openApp(hall(firstShowing))
   const singleSeat = '1排1座'
   await tapSeats(rightHalf, singleSeat)
-  // The label of a selected seat begins with 取消, also that of the half that was not tapped.
+  // The tap on the right half has also selected the left half: its label now begins with 取消.
   await tapSeats(`取消${leftHalf}`)
   await findSeat(rightHalf)
   const priceOfSingleSeat = '￥39.90'
@@ -273,7 +274,7 @@ function watchRendering() {
   )
   const hallComponent = seats[0].parent
   const components = [hallComponent, ...seats]
-  // Vue replaces the subTree of a component whenever it renders the component.
+  // Vue replaces `subTree` with each rendering, so a new one shows that the component was rendered.
   const treesBefore = components.map(component => component.subTree)
   return function listRendered(): string[] {
     return components
@@ -360,7 +361,7 @@ it('opens the payment of the existing order if the order form was reloaded since
   const [order] = createdOrders()
 
   await openApp(orderForm)
-  // The form counts down from 15 minutes until it has found the order.
+  // The existing order holds the seats, so the form must not count down from 15 minutes.
   const countdown = '14:'
   await waitUntilGone(countdown)
   await tap('立即支付')
@@ -406,7 +407,8 @@ it('restarts the countdown of the form after its order was closed', async () => 
 it('does not replace a closed order if the member leaves the form while the app looks up the order', async () => {
   await placeOrder()
   await goBack('navigateBack')
-  // The form now loads the order, which is still unpaid: another tap will look it up again.
+  // Close the order only after the form has loaded it as unpaid. The tap on the pay button then
+  // looks it up again.
   const timeToLoadOrder = 100
   await sleep(timeToLoadOrder)
   closeOrder()

@@ -501,7 +501,7 @@ it('opens the checkstand with all data that it needs to pay the order without lo
     payAmount: '8',
     channel: 'locallife',
     payOrderChannel: 'locallife',
-    // The same code for all merchants and amounts.
+    // Always "5": this code does not depend on the merchant or the amount.
     pmoAuthCode: '5',
     mold: 'locallife',
   })
@@ -534,7 +534,7 @@ it('clears the keypad after a return from the checkstand', async () => {
   expect(newestOrder().order_money).toBe('7.00')
 })
 
-/** Signs in with an SMS code in the popup above the keypad, which also contains the captcha. */
+/** Signs in with an SMS code. The popup for the sign-in also contains the captcha. */
 async function signInInPopup() {
   await type('请输入手机号', '13800138000')
   await tap('获取验证码')
@@ -638,7 +638,7 @@ function enterWechat() {
   switchAccount(account)
   return vi.spyOn(location, 'assign').mockReturnValue()
 }
-/** Opens the payment page. The member of `enterWechat` stays signed in. */
+/** Opens the payment page without a new sign-in: `enterWechat` has already signed a member in. */
 async function openWechatOrder(query: string) {
   await openApp(`${wechatOrder}?${query}`, { signedIn: false })
   await see('微信支付')
@@ -719,8 +719,8 @@ it('opens no payment in WeChat for a member who has left the page', async () => 
 const timeToRedirect = 100
 /**
  * Opens a payment link, and starts to pay from the balance while the server still looks up the
- * member's WeChat account. The page redirects to WeChat after this request if the account is
- * unknown. Returns a function that ends the request.
+ * member's WeChat account. Returns a function that ends this lookup. The account is unknown, so the
+ * page would normally redirect to WeChat then.
  */
 async function payDuringAccountLookup() {
   const releaseLookup = delayResponse('member/member')
@@ -749,7 +749,7 @@ it('does not redirect a member to WeChat who has already paid from the balance',
 it('redirects to WeChat once the member pays there, but not while they pay from the balance', async () => {
   const redirect = enterWechat()
   const endLookup = await payDuringAccountLookup()
-  // Without the payment from the balance, the page would redirect after the lookup.
+  // The member is just confirming the payment from the balance, so the page must not redirect yet.
   await endLookup()
   expect(redirect).not.toHaveBeenCalled()
 
@@ -765,7 +765,7 @@ it("sends WeChat's code only once, even if the page is shown again or reloaded",
   const sentCodes = recordRequests('getOpenId')
   await returnFromWechat()
   await showPageAgain()
-  // A reload opens the same URL as the return from WeChat. It still contains the code.
+  // A reload opens the same URL with the same code again. The app must not send the code twice.
   const reloadPage = returnFromWechat
   await reloadPage()
   await showPageAgain()
@@ -795,7 +795,7 @@ it("ignores a stranger's WeChat code in a link, even after the page has redirect
   // code, which the app must not send.
   const returnWithBackButton = showPageAgain
   await returnWithBackButton()
-  // It must not redirect or send the code on a later visit either.
+  // The page must not redirect or send the code when it is shown once more, either.
   await showPageAgain()
   expect(sentCodes).toEqual([])
   expect(redirect).toHaveBeenCalledOnce()

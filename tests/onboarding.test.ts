@@ -545,7 +545,7 @@ it('removes one licence from the short application, and keeps all other data', a
   application!.license_img = ' a.png，b.png,, c.png'
   await openShortApplication()
   await see('提交')
-  // The first button removes the logo.
+  // The buttons remove the logo, the first licence and the second licence, in this order.
   const [, , removeSecondLicence] = document.querySelectorAll('[aria-label=删除]')
   await tap(removeSecondLicence)
   await tapInOrder('待激活', '提交')

@@ -37,7 +37,7 @@ let pages: typeof import('@/platform/pages') | undefined
 async function openInRunningApp(address: string) {
   if (!pages) await openApp('/')
   pages ??= await import('@/platform/pages')
-  // The storage is cleared after each test. Pages request vouchers only if it has this ID.
+  // Store this ID again after each test, which clears it: without it, pages request no vouchers.
   setLocalItem('auth_planet_id', '91001')
   await pages.forceRelaunch(address)
 }

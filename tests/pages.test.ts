@@ -23,7 +23,8 @@ it('requires a phone number and the agreement before it asks a known member for 
   await tap('下一步')
   const passwordPage = '/app/pages/auth/login-account'
   await waitForPage(passwordPage)
-  // The page fills in the number, and needs the other values to complete a missing cloud account.
+  // The page fills in the mobile number. The other values show whether it must also create a cloud
+  // account, or link an existing one.
   expect(currentPage()).toContain(
     'mobile=13800138000&country_code=86&cloud_exists=true&local_member=true&planet_id=91001',
   )

@@ -277,7 +277,7 @@ it.each([
     vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(
       new Error('Write permission denied'),
     )
-    // The older command copies the selected text. The app selects it in a text field.
+    // `execCommand` copies the selected text, so the app selects the number in a text field.
     let copiedText = ''
     document.execCommand = () => {
       copiedText = document.querySelector<HTMLTextAreaElement>('body > textarea')!.value
@@ -286,7 +286,7 @@ it.each([
     await tapButton(orderNumber(flowers.awaitsDelivery), '复制')
     await see(message)
     expect(copiedText).toBe(orderNumber(flowers.awaitsDelivery))
-    // The button is on the order's card, which opens the order when it is tapped elsewhere.
+    // A tap on the copy button must not open the order, unlike a tap elsewhere on its card.
     expect(currentPage()).toBe(flowerOrders)
   },
 )
@@ -314,8 +314,8 @@ it('shows an order even if its address fails to load, with a retry unless the ad
 // ---- settings of order pages that a new service can use ----
 
 /**
- * Replaces a page of the app by one that shows this component with these props. The tests below
- * need it for settings that no service of the app uses in this combination.
+ * Replaces a page of the app by one that shows the component from `load`. The tests below need this
+ * for combinations of settings that no service of the app uses yet.
  */
 function replacePage(
   page: string,
@@ -331,7 +331,7 @@ function replacePage(
 
 /**
  * Opens the order list of an invented service. The list contains one order, which the member can
- * cancel after entering a reason. The tabs of the list never load.
+ * cancel after entering a reason. The request for the list's tabs never gets a response.
  */
 async function openOrdersOfInventedService() {
   const order = {

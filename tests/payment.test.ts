@@ -280,7 +280,7 @@ it('keeps the sheet open while a payment is being sent, and then offers to open 
   const payments = recordRequests('aggregate_payment/pay')
   await tap('确认支付')
   await vi.waitUntil(() => payments.length)
-  // The sheet ignores the tap.
+  // While the payment is being sent, the sheet ignores a tap on its close button.
   await tapCloseButton()
   await waitForResponses()
   await see(methodWithoutPassword.name)
@@ -311,7 +311,7 @@ it('pays the order that was opened last, even if the price of the previous one a
   const payLastOrder = payButtons()[0]
   const payPreviousOrder = payButtons().at(-1)!
 
-  // The member leaves the payment of the previous order while its price is still loading.
+  // The member opens the payment of the previous order, and closes it before the price has loaded.
   await tap(payPreviousOrder)
   await tap('通证支付')
   await tapCloseButton()
@@ -395,7 +395,8 @@ it.each([
 ])(
   'stays on $page if the member declined to open the outside payment',
   async ({ page, payButton }) => {
-    // Browsers block new windows without a recent tap, so the app asks for another one.
+    // Browsers open new windows only shortly after a tap. If the last tap was too long ago, the app
+    // first shows a dialog with a button.
     Object.assign(navigator, { userActivation: { isActive: false } })
     onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'))
     await openApp(page)

@@ -50,7 +50,8 @@ beforeAll(async () => {
   symlinkSync(resolve('node_modules'), join(root, 'node_modules'))
   mkdirSync(join(root, 'dist/phone'), { recursive: true })
   writeFileSync(join(root, 'dist/phone/index.html'), '<html><head></head></html>')
-  // Projects that an older version of the shell has created: the script must create them again.
+  // Simulate Android and iOS projects from an older version of Capacitor. `scripts/phone.mjs` must
+  // replace them by new ones.
   mkdirSync(join(root, 'android'))
   writeFileSync(join(root, 'android/variables.gradle'), 'compileSdkVersion = 35')
   mkdirSync(join(root, 'ios/App'), { recursive: true })

@@ -163,7 +163,7 @@ it.each([
 ])('the place picker $picker opens $list for $choice', async ({ picker, choice, list }) => {
   await openApp(`/addon/${picker}address=上海市`)
   await see(choice)
-  // The map service returns an empty list for a missing text.
+  // The map service returns an empty list for a missing text. The page must not show it as "[]".
   await waitUntilGone('[]')
   await tap(choice)
   await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))

@@ -103,7 +103,7 @@ it('stores the first settings of an approved tool, which must include the number
 })
 
 it('fills the form with the saved settings, but without a platform that was removed since', async () => {
-  // By default, the tool is off, and all three platforms are selected.
+  // These values differ from the form's defaults: tool off, all three platforms selected.
   const savedSettings = { is_open: 1, push_type: 2, everyone_times: 2, push_platform: '1,2' }
   const removedPlatform = 9
   const push_platform = `1,2,${removedPlatform}`

@@ -97,7 +97,7 @@ it.each([
     startHour: 14,
   },
   {
-    // The tests start at 12:30, so the session at 10:00 is overdue.
+    // The tests start at 12:30, so the session at 10:00 is not the next one, whatever its status.
     selected: 'the next session by the clock if none is running',
     statuses: [notStarted, notStarted, notStarted],
     startHour: 14,
@@ -328,8 +328,8 @@ it('finds the first, unconfirmed order if the server refuses a second one', asyn
 })
 
 /**
- * Opens the checkout for goods of which the member already has an unpaid order. The app finds this
- * order because the server refuses another one.
+ * Opens the checkout for goods of which the member already has an unpaid order. The app looks for
+ * such an order only after a refusal, so the server refuses the first attempt to order.
  */
 async function openCheckoutWithUnpaidOrder() {
   await openCheckout(goods.engravedFlask)
@@ -438,7 +438,7 @@ it('closes an unpaid order', async () => {
   await waitUntilGone('关闭订单')
 })
 
-/** A label in the line that says how long the codes of an order are valid. */
+/** Label of the paid amount. The same line says how long the codes of an order are valid. */
 const lineForCodes = '实付：'
 it.each([
   {

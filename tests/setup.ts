@@ -13,7 +13,7 @@ if (globalThis.navigator)
 
 /**
  * Replaces XMLHttpRequest, which the app uses for uploads because it reports their progress. Sends
- * them through `fetch` instead, so that they reach the sandbox like all other requests.
+ * the uploads through `fetch` instead, so that they reach the sandbox like all other requests.
  */
 class UploadRequest {
   upload: { onprogress?(event: object): void } = {}

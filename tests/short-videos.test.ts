@@ -148,7 +148,7 @@ it('no longer offers to follow an author who was followed on another page', asyn
   await navigateTo(`${area}/member?member_id=${author}`)
   await tap('关注')
   await see('关注成功')
-  // The player must remember the author even if the member then follows somebody else.
+  // Follow somebody else, too. The player must still know that the first author is followed.
   await navigateTo(`${area}/member?member_id=${otherAuthor}`)
   await tap('关注')
   await vi.waitFor(() => expect(isFollowed(demoMemberId, otherAuthor)).toBe(true))

@@ -407,8 +407,8 @@ it('leads a member to the payment of their own unpaid ticket if that ticket bloc
 })
 
 /**
- * Waits until the app has handled a refused order. If it finds an unpaid order for the same ticket,
- * it offers to pay that one, and the button stays in its loading state.
+ * Waits until the app has handled a refused order, and checks that it does not offer to pay another
+ * one. During such an offer, the submit button would stay in its loading state.
  */
 async function expectNoOfferToPayOtherOrder() {
   await vi.waitUntil(() => !document.querySelector('.van-button--loading'))

@@ -175,7 +175,7 @@ async function fillCompany() {
   await tap('确认')
   await see('证件照片')
 }
-/** Fills in the legal representative on the second page of the qualification. */
+/** Adds the legal representative's ID photos and phone number on the second page of the form. */
 async function fillRepresentative({ phone }: { phone: string }) {
   await tapInOrder('上传身份证正面照', '上传身份证背面照')
   await type('实名一致', phone)
@@ -364,7 +364,8 @@ it('leads to the record of a top-up that got no response, and asks before it sen
   await tapInOrder('确认', '去查看')
   await see('+200.00')
 
-  // After the return, the dialog of the top-up is still open, although the balance includes it.
+  // The balance now includes the top-up, but its dialog is still open after the return. Confirming
+  // it again must show a warning.
   await tapByLabel('返回')
   await see('DCP余额：1488.5元')
   await tap('确认')
@@ -389,7 +390,7 @@ it('shows top-ups of the BAC balance with a plus sign, deductions and refunds wi
 const warningPage = `${area}/forewarning/forewarning`
 /** A custom page with a link to the warning page. */
 const pageWithLink = '/app/pages/index/diy?id=111'
-/** Waits until the app has stored the custom page with the new level in its link. */
+/** Waits until the link in the stored copy of the custom page contains the new warning level. */
 const waitForStoredLevel = (level: string) =>
   vi.waitFor(() => expect(JSON.stringify(localStorage)).toContain(`tipPersent=${level}`))
 
@@ -407,7 +408,7 @@ it('still shows a new warning level after a reload, and when its page opens agai
   await tapInOrder('预警通知', '40%')
   await see('切换比例成功')
   expect(supplierOf(demoSupplier).warningLevel).toBe('40%')
-  // A reload opens this address, which contains the new level.
+  // The page's address now contains the new level, so a reload of the page shows it, too.
   await waitForPage(`${warningPage}?tipPersent=40`)
 
   await tapByLabel('返回')

@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 const payInWechat = ({ prepayId }: { prepayId: string }) =>
   sandbox.request(`/wechat/${prepayId}`, { method: 'POST' })
-/** Simulates a return from WeChat by hand, after which the app gets no response from WeChat. */
+/** Simulates that the member switches back to the app themselves, so that WeChat never responds. */
 function returnWithoutResponse() {
   setTimeout(returnToApp)
   return new Promise(() => {})
