@@ -96,7 +96,7 @@ it.each([
     expect(place).toMatchObject({ label, city: '', areaCode: '', longitude: '120.13' })
     const savedPosition = getStorage('latlng')
     expect(savedPosition).toBe('120.13,30.275')
-    // The place, which has a position of its own, is only saved together with its city.
+    // The place itself is not saved, because its city is unknown.
     const savedPlace = getStoredPlace()
     expect(savedPlace).toEqual({ city: '', areaCode: '', lnglat: '' })
   },
@@ -105,7 +105,7 @@ it.each([
 it('lets lists load even if the phone has no position, and locates the phone again on demand', async () => {
   const place = runOnPage(() => usePlace())
   positionRequests[0].reject()
-  // Lists await this before they load.
+  // Lists await `ready()` before they load, so it must resolve even without a position.
   await place.ready()
   expect(place).toMatchObject({ label: '', longitude: '', latitude: '' })
 

@@ -41,9 +41,9 @@ interface PlaceOptions {
 }
 
 /**
- * Number of times that pages with `savesPlace` have been shown. Each page remembers this number
- * when it is shown. Only the page with the latest number saves its place, because a page shown
- * earlier may still be locating.
+ * Prevents an older page, which may still be waiting for the phone's position, from overwriting the
+ * saved place. Counts how often pages with `savesPlace` have been shown: only the page with the
+ * latest number saves its place.
  */
 let latestShow = 0
 
@@ -59,8 +59,9 @@ export function usePlace({
   const place = reactive({ ...emptyDescription, label: name, lnglat: location })
 
   /**
-   * Place that was saved before this page opened. The page saves it again as long as the city of
-   * its own place is unknown.
+   * Place that was saved before this page opened. Until the city of the page's own place is known,
+   * this place is saved again whenever the page is shown, because another page may have replaced
+   * it.
    */
   const previousPlace = getStoredPlace()
   let ownShow = 0

@@ -227,7 +227,7 @@ function signInFirstMember() {
 const signInNextMember = () => {
   useMemberStore().ownerId = 2
 }
-/** The app shows no message about this failure. */
+/** Rejection for which the app shows no message. `declined` is the label of the request. */
 const failureWithoutMessage = { declined: '订单' }
 const orderOutcome = { label: '订单', checkAt: '请查看订单。' }
 

@@ -50,7 +50,10 @@ export class LanguageLoader {
 
   constructor(readonly i18n: MessageStore) {}
 
-  /** Returns where a page's texts are: area, file name, and prefix of their keys in the store. */
+  /**
+   * Returns where a page's texts are: the area (`route`), the file name (`file`), and the prefix of
+   * their keys in the store (`fileKey`).
+   */
   getFileKey(path: unknown): { route?: string; file: string; fileKey: string } {
     const home = 'pages.index.index'
     if (typeof path !== 'string') return { route: 'app', file: home, fileKey: home }

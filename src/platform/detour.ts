@@ -24,7 +24,7 @@ function findOpenPage(url: string): Page | undefined {
 /**
  * Ends a detour, such as the sign-in: closes its pages and returns to `returnUrl`, where the detour
  * began. If `returnUrl` is no longer open, it is opened again on top of the remaining pages. If no
- * page remains, the tab `tabPath` is placed below it.
+ * page remains, the tab `tabPath` is opened below `returnUrl`, so that the member can go back.
  */
 export async function endDetour(
   tabPath: string,
@@ -47,7 +47,7 @@ export async function endDetour(
     return navigateBack(pagesAbove)
   }
 
-  // The page is new: close the pages of the detour, and open it on top of the others.
+  // The return page is not open yet: close the detour's pages, and open it on top of the others.
   const remainingPages = pageStack.value.filter(page => !isDetour(page))
   const pagesBelow = remainingPages.length ? remainingPages : [tab]
   const pages = [...pagesBelow, returnPage]

@@ -95,8 +95,8 @@ export function takeEarlyReply(url: string): Promise<string> | undefined {
 }
 
 /**
- * Waits up to 100 ms for the early responses of a first visit, so that the app renders only once,
- * with its data, while the pictures are already loading.
+ * On a first visit, waits up to 100 ms for the responses that were requested early, so that the
+ * first render already contains the data.
  */
 export async function waitForEarlyReplies() {
   if (!window.earlyRepliesSettled) return

@@ -18,8 +18,8 @@ export const sendHostEvent = (event: string, data: object = {}) => postToHost({ 
 export const isInHost = () => 'mobileApp' in window || parent !== window
 
 function isFromHost({ source, origin }: MessageEvent) {
-  // A host app with a web view posts its messages from inside this page, so their source is this
-  // window.
+  // A host app with a web view runs a script in this page to post its messages, so their source is
+  // this window.
   if ('mobileApp' in window) return source === window
   return parent !== window && source === parent && hostOrigins.includes(origin)
 }

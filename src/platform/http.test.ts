@@ -117,7 +117,7 @@ it("derives the offset of the server's clock from responses, ignoring difference
     return serverClockOffset.value / 1000
   }
 
-  // Differences from the current offset of up to 3 seconds plus the latency are ignored.
+  // The offset only changes if the new value differs by more than 3 seconds plus the latency.
   expect(await offsetAfterResponse({ serverTime: '08:00:02' })).toBe(0)
   expect(await offsetAfterResponse({ serverTime: '08:00:00', latency: 9 })).toBe(0)
 

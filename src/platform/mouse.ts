@@ -14,8 +14,8 @@ interface MousePress {
 /** The current press of the main mouse button. */
 let press: MousePress | undefined
 /**
- * Whether to stop the click that follows the last press. Like a touch, a press causes no click
- * after a drag, or if a touch handler has called `preventDefault`.
+ * Whether to stop the click that follows the last press of the mouse button. As with a finger,
+ * there is no click after a drag, or if a touch handler has called `preventDefault`.
  */
 let isClickPrevented = false
 let isSelectingText = false

@@ -36,8 +36,8 @@ export async function openBrowser(url: string): Opening {
   // Use the encoded `href`: before iOS 17, iPhones reject addresses with spaces or Chinese
   // characters.
   if (isPhone) return openPhoneBrowser(address.href)
-  // Browsers only open a new window shortly after a tap, and Safari not at all if a request came in
-  // between. If it is too late, show a dialog: the tap on its button allows a new window again.
+  // Browsers only open a new window shortly after a tap, and Safari only if no request was sent
+  // since the tap. Otherwise show a dialog: the tap on its button allows a new window again.
   const mayOpenWindow = navigator.userActivation?.isActive !== false
   if (mayOpenWindow && openWindow(url)) return true
   const isConfirmed = await confirm(`打开 ${address.host}？`)

@@ -144,10 +144,11 @@ export function onRetryOrShow(handler: () => unknown) {
   onShow(handler)
 }
 /**
- * Runs when the page may show stale data: after a request that was refused or got no response,
- * after a request that succeeded although the member had left its page, and when a new day begins
- * in China. `mayHaveSucceeded` is true if the server may have carried out a request that got no
- * response.
+ * Runs when the page may show stale data:
+ * - A request was refused or got no response. `mayHaveSucceeded` is true if the server may have
+ *   carried it out.
+ * - A request succeeded after the member had left the page that sent it.
+ * - A new day has begun in China.
  */
 export const onOutdated = (handler: (mayHaveSucceeded?: boolean) => unknown) =>
   onPageEvent('outdated', handler)
@@ -157,9 +158,9 @@ export const onPageScroll = (handler: (event: { scrollTop: number }) => unknown)
 /** Runs when the "×" in the page's header is tapped. Without a handler, the "×" goes back. */
 export const onClosePress = (handler: () => unknown) => onPageEvent('closePress', handler)
 /**
- * Runs the handler before the page closes. The handler returns true to keep the page open. The back
- * arrow of some pages does not return to the previous page, but opens a fixed one: then the handler
- * gets the function `leave`, which opens that page.
+ * Runs the handler before the page closes. The handler returns true to keep the page open. If a
+ * page other than the previous one is about to open, the handler gets the function `leave`, which
+ * opens that page. It can call `leave` later, e.g. after a confirmation.
  */
 export const onBackPress = (handler: (leave?: () => unknown) => boolean | void) =>
   onPageEvent('backPress', handler)

@@ -22,7 +22,7 @@ let pages: typeof import('./pages')
 let app: App | undefined
 /** The page events so far, e.g. "home show". */
 const pageEvents: string[] = []
-/** For each `onShow` so far, the page that would count as the sender of the handler's requests. */
+/** For each `onShow` so far, the page to which the handler's requests would be attributed. */
 const requestingPagesOnShow: (string | undefined)[] = []
 let isSignedIn = false
 
@@ -248,8 +248,8 @@ it.each([
 )
 
 /**
- * Opens a page, leaves it, and simulates a late response to it. What the test calls next runs on
- * behalf of the left page.
+ * Opens a page, leaves it, and simulates a response that the page receives only then. The app
+ * attributes the next calls of the test to this page.
  */
 async function receiveResponseToLeftPage() {
   await pages.navigateTo('/page/a')
@@ -294,7 +294,7 @@ it.each([
   'attributes requests from onShow to the shown page, not to the page that a response has just $action',
   async ({ open }) => {
     await pages.navigateTo('/page/a')
-    // Simulate a response to page a. The navigation below is part of its handling.
+    // Simulate that page a is handling a response, which causes the navigation below.
     pages.setRequestingPage(pages.topPage())
     requestingPagesOnShow.length = 0
     await open()
@@ -395,7 +395,7 @@ it('creates a new page if the same page is reopened during its closing animation
   history.back()
   await vi.waitFor(() => expect(openPages()).toEqual(['home']))
   history.forward()
-  // Only a new page emits "load".
+  // "load" shows that page a is new: a page that is shown again only emits "show".
   await vi.waitFor(() => expect(pageEvents.slice(-3)).toEqual(['home hide', 'a load {}', 'a show']))
   vi.restoreAllMocks()
 })
@@ -416,7 +416,7 @@ it('corrects the address bar if the browser ignores the step forward after the b
   const releaseBackKey = pages.interceptBack(closeDialog)
   const ignoreStep = vi.spyOn(history, 'go').mockImplementation(() => {})
   history.back()
-  // The browser has gone back, and ignores the step that should return to the page.
+  // The browser has gone back, and `history.go`, which should return to page a, has no effect.
   await vi.waitFor(() => expect(ignoreStep).toHaveBeenCalled())
   expect(location.pathname).toBe('/wap/tab/home')
 
@@ -428,8 +428,8 @@ it('corrects the address bar if the browser ignores the step forward after the b
 it('closes a page with the back key, even right after a response to the page below', async () => {
   await pages.navigateTo('/page/a')
   const [pageBelow] = pages.pageStack.value
-  // Simulate a response to the page below. Navigation that this response requests would be ignored,
-  // but not the member's back key.
+  // Simulate that the page below is handling a response. The app ignores navigation by this page,
+  // but must not ignore the member's back key.
   pages.setRequestingPage(pageBelow)
   expect(pages.pressBackKey()).toBe(true)
   await vi.waitFor(() => expect(openPages()).toEqual(['home']))
