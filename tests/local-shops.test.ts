@@ -87,7 +87,7 @@ it('orders no cake if the map finds only the previously selected address, not th
   await chooseAddress('请选择详情地址信息', '岚小栖')
   await tap('立即支付')
 
-  // Replace the address before its position arrives, by one that the map does not know.
+  // Before the position arrives, select another address, which the map does not know.
   await chooseAddress('文三路', '林爷爷')
   releasePosition()
   await see('请选择正确地址')

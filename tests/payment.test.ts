@@ -53,7 +53,7 @@ async function typeAndConfirm(placeholder: string, text: string) {
 const correctPassword = '123456'
 const enterPassword = (text: string) => typeAndConfirm('请输入支付密码', text)
 const enterSmsCode = (text: string) => typeAndConfirm('请输入验证码', text)
-/** Taps the button that closes the payment sheet. During a payment, the sheet stays open. */
+/** Taps the payment sheet's close button, which has no effect while a payment is in progress. */
 const tapCloseButton = () => tap(document.querySelector('.van-popup__close-icon')!)
 /** Starts the app again at the current page, as after the phone has ended it. */
 const restartApp = () => openApp(currentPage())

@@ -28,7 +28,7 @@ async function findBox(
       // Size 0 means that the box extends to the end of the file.
       size = end - start
     } else if (size === 1) {
-      // The size has 64 bits, and follows the type.
+      // 1 means that the size has 64 bits, and follows the type.
       headerSize = 16
       size = Number(header.getBigUint64(8))
     }

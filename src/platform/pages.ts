@@ -393,7 +393,7 @@ export async function forceRelaunch(url: string): Promise<boolean> {
   await nextTick()
   return true
 }
-/** Closes all pages and opens this one, unless the page that requested it was left. */
+/** Like `forceRelaunch`, but does nothing if the member has left the page that calls it. */
 export async function reLaunch(url: string): Promise<boolean> {
   return isFromInactivePage() ? false : forceRelaunch(url)
 }

@@ -35,8 +35,8 @@ function requestWebPosition(): Promise<Position> {
 }
 
 /**
- * Whether the member may have to allow the position in the phone's settings, because the phone does
- * not prompt them again after a refusal.
+ * Whether the member may have refused access to their position. The phone then does not ask again:
+ * they must allow it in the phone's settings.
  */
 export const isPositionBlocked = ref(false)
 

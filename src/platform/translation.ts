@@ -56,9 +56,9 @@ function handleChange(change: MutationRecord) {
 }
 
 /**
- * Handles a removed node. If it belongs to a known translation, restores the original text, because
- * Vue has moved or removed the text, or the member has ended the translation. Any other text may
- * have just been replaced by the browser's translation, a `<font>` element.
+ * Handles a removed node. The browser translates a text by replacing it with a `<font>` element. If
+ * a known translation is removed, by Vue or because the member has ended the translation, restores
+ * the original text. Any other removed text may have just been translated.
  */
 function handleRemovedNode(node: Node, change: MutationRecord) {
   const translation = translations.get(node)
