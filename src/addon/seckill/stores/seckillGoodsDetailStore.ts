@@ -12,7 +12,7 @@ export interface ShownSeckillGoods
   /** Variant ID from the page's query. The member may since have selected another variant. */
   sku_id: string
   type: 'seckill'
-  /** Full image addresses. */
+  /** Full image URLs. */
   image: string[]
   /** Whether the scrolling messages are played. They stop while another page is on top. */
   barragePlay: boolean
