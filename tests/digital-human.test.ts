@@ -257,6 +257,7 @@ async function openVoiceForm() {
   await openApp(`${area}/clone/voice`)
   await tap('高仿真克隆')
   await waitForPage(`${area}/clone/voice_submit?type=VPro&detuct=30`)
+  await see('高仿真声音克隆')
 }
 /** Starts and stops a recording, whose file may arrive later. */
 async function recordVoice(file: Promise<unknown>) {

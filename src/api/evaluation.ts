@@ -28,6 +28,7 @@ export interface OrderEvaluation extends Pick<
   order_goods:
     | (Pick<OrderGoods, 'goods_name' | 'sku_name' | 'price' | 'num' | 'extend'> & {
         goods_image_thumb_mid: string
+        goods_money?: string
       })
     | null
 }

@@ -181,6 +181,7 @@ export interface SubOrder {
   send_time: string
 }
 export interface SupplyOrderDetail extends OrderDetail {
+  order_goods: ShopOrderGoods[]
   sub_orders: SubOrder[]
   discount_money: string
   /** An empty array unless a stored-value card was used. */
