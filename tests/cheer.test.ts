@@ -198,6 +198,20 @@ it('orders fuel at a station only once although the response is lost', async () 
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
 })
 
+it('orders fuel only once if the member returns and selects the typed amount again', async () => {
+  await openApp(stationPage)
+  await type('请输入金额', '300')
+  await see('约40.00L')
+  await tap('提交订单')
+  await see('余额支付')
+  await goBack()
+  for (const amount of ['400元', '300元']) await tap(amount)
+  await see('约40.00L')
+  await tap('提交订单')
+  await see('余额支付')
+  expect(createdOrders()).toHaveLength(1)
+})
+
 it('shows the discount on fuel before and after the payment', async () => {
   const [amount, litres, discountPerLitre] = [300, 40, 0.38]
   const discount = litres * discountPerLitre
