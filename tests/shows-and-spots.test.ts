@@ -168,6 +168,19 @@ it('creates only one order for a show, even if the response is lost', async () =
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
 })
 
+it('reopens the unpaid order for a show, which has changed the last order time of its viewers', async () => {
+  await fillOrderForTwoViewers()
+  await tap('提交订单')
+  await see('余额支付')
+  for (const person of persons.list) person.last_order_time = dateInDays(0)
+  await goBack()
+  const reloadViewers = allowTimeToReact
+  await reloadViewers()
+  await tap('提交订单')
+  await see('余额支付')
+  expect(createdOrders()).toHaveLength(1)
+})
+
 it('shows the vouchers of both viewers once the tickets have been issued', async () => {
   await fillOrderForTwoViewers()
   await tap('提交订单')
