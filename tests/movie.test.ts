@@ -260,6 +260,15 @@ it('keeps the selected day, whose label changes at midnight', async () => {
   await see('杭州学府路店')
 })
 
+it('shows the showings of no other day if the cinema has none on the selected one', async () => {
+  const [, month, day] = dateInDays(2).split('-')
+  const cinemaClosedOnThatDay = '/addon/movie/pages/cinemaSchedule/index?cinemaId=303'
+  await openApp(`${cinemaClosedOnThatDay}&showDate=后天${month}月${day}日`)
+  await see('没有相关信息')
+  await tap('明天')
+  await see('散场')
+})
+
 it('closes an open filter menu with the back key, but not the page', async () => {
   const page = '/addon/movie/pages/movieSchedule/index'
   await openApp(`${page}?movieId=1&cityId=3`)
