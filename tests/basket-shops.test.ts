@@ -1,7 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { dateInDays } from '../sandbox/basics'
 import { addresses } from '../sandbox/state/addresses'
+import { addPartnerOrder } from '../sandbox/state/partner-orders'
 import {
+  answerRequests,
+  demoMember,
   goBack,
   loseResponseOnce,
   createdOrders,
@@ -82,6 +85,20 @@ it('orders flowers once although the response is lost, and shows the tracking of
   await tap(trackButton)
   const courierPhone = '13700002222'
   await see(`电话 ${courierPhone}`)
+})
+
+it('does not mistake an order of the same flowers for another address for its own, whose request was lost', async () => {
+  await openFlowerCheckout()
+  await typeGreeting()
+  const [, otherAddress] = addresses.list
+  addPartnerOrder(demoMember(), '59.70', {
+    channelId: flowerChannel,
+    items: [{ productName: '仙人掌小盆' }],
+    extension: { recAddressId: otherAddress.id },
+  })
+  answerRequests('createOrder', () => Promise.reject(new TypeError('Failed to fetch')))
+  await tap('立即结算')
+  await see('结果尚未确认')
 })
 
 /** Streets of the member's addresses. The first one is selected at the start. */

@@ -2,9 +2,10 @@ import { expect, it, vi } from 'vitest'
 import { dateInDays, orderNumber } from '../sandbox/basics'
 import { addresses, addressesOf } from '../sandbox/state/addresses'
 import { memberById, signIn } from '../sandbox/state/members'
-import { applyDueChanges } from '../sandbox/state/partner-orders'
+import { addPartnerOrder, applyDueChanges } from '../sandbox/state/partner-orders'
 import type { MemberAddress } from '../src/api/address'
 import {
+  answerRequests,
   currentPage,
   goBack,
   setSessionItem,
@@ -70,6 +71,20 @@ it('orders cakes of the selected size and number, and only once if the response 
   await tap('海盐芝士蛋糕 8寸')
   for (const text of [pricePerCake, totalPrice, '生日快乐', '送达时间']) await see(text)
   expect(createdOrders()[0].more.items).toMatchObject([{ num: 2, price: 399.8 }])
+})
+
+it('does not mistake an order of the same cakes with another greeting for its own, whose request was lost', async () => {
+  await fillFormForTwoLargeCakes()
+  await chooseAddress('请选择详情地址信息', '岚小栖')
+  const cakeChannel = 24
+  addPartnerOrder(demoMember(), '399.80', {
+    channelId: cakeChannel,
+    items: [{ productName: '海盐芝士蛋糕', description: '海盐芝士蛋糕 8寸（5-8人）' }],
+    cardInfo: '新婚快乐',
+  })
+  answerRequests('create_order', () => Promise.reject(new TypeError('Failed to fetch')))
+  await tap('立即支付')
+  await see('结果尚未确认')
 })
 
 it('requires at least one cake', async () => {
