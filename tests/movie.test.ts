@@ -207,6 +207,22 @@ it('searches the cinemas of the city', async () => {
   await waitUntilGone('杭州中心广场店')
 })
 
+it('opens no search before the city is known', async () => {
+  let sendPosition = () => {}
+  stubPosition(onSuccess => {
+    sendPosition = () => onSuccess(inHangzhou)
+  })
+  await openApp(home)
+  await tapByLabel('搜索')
+  const timeToOpenPage = 100
+  await sleep(timeToOpenPage)
+  expect(currentPage()).toBe(home)
+  sendPosition()
+  await see('星海归途')
+  await tapByLabel('搜索')
+  await waitForPage('/addon/movie/pages/movieSeach/index?currentTab=hot&cityId=3')
+})
+
 it('shows no cinemas of another city if the city list fails to load', async () => {
   refuseOnce('city_list', '系统繁忙')
   await openApp(home)
