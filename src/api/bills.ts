@@ -7,7 +7,8 @@ export interface BillKind {
   type: string
   name: string
   sort: number | string
-  is_open: Flag
+  /** Whether these bills can be paid. The server may omit the flag if not. */
+  is_open?: Flag | null
 }
 export type BillKindMap = Record<string, Omit<BillKind, 'type'>>
 export const getBillKindMap = (options?: ReadOptions<BillKindMap>) =>
