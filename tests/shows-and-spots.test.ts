@@ -168,7 +168,7 @@ it('creates only one order for a show, even if the response is lost', async () =
   await expectOneOrderDespiteLostResponse('提交订单', 'order_create')
 })
 
-it('reopens the unpaid order for a show, which has changed the last order time of its viewers', async () => {
+it('reopens the unpaid order for the same viewers, even if their sequence and last order time have changed', async () => {
   await fillOrderForTwoViewers()
   await tap('提交订单')
   await see('余额支付')
@@ -176,6 +176,8 @@ it('reopens the unpaid order for a show, which has changed the last order time o
   await goBack()
   const reloadViewers = allowTimeToReact
   await reloadViewers()
+  await tapByLabel('移除林远山')
+  await tap('林远山')
   await tap('提交订单')
   await see('余额支付')
   expect(createdOrders()).toHaveLength(1)
