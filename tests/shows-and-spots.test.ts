@@ -285,6 +285,8 @@ it("keeps the selected category of shows when the member switches to the phone's
   await see('《游园惊梦》昆曲折子戏·成都站')
   const showOfOtherCategory = '《星河漫游》'
   await waitUntilGone(showOfOtherCategory)
+  // The link contains the coordinates of Chinese maps, like that of a place selected on the map.
+  expect(currentPage()).not.toContain(inChengdu)
 })
 
 it.each([

@@ -8,6 +8,7 @@ import {
   lnglatOf,
   emptyDescription,
   findLocation,
+  toMapLnglat,
   type PlaceDescription,
 } from '@/utils/location'
 
@@ -66,7 +67,8 @@ export function usePlace({
   const previousPlace = getStoredPlace()
   let ownShow = 0
   function savePlace() {
-    const current = place.city ? place : previousPlace
+    const lnglat = location || toMapLnglat(place.lnglat)
+    const current = place.city ? { ...place, lnglat } : previousPlace
     const isShownLast = ownShow === latestShow
     if (current.city && isShownLast) storePlace(current)
   }
