@@ -64,7 +64,8 @@ it.each([
 it('replaces the chips and groups by the search results, which also emit the original city object', async () => {
   const { onCityClick } = renderCitySelect()
   await see('重庆')
-  await type('请输入城市名称', '京')
+  const termWithSpace = '京 '
+  await type('请输入城市名称', termWithSpace)
   for (const text of ['当前定位城市', '热门城市', '重庆']) await waitUntilGone(text)
   await see('北京')
   await tap('南京')
