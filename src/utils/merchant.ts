@@ -10,12 +10,18 @@ export interface MerchantPlace {
   /** Distance in metres. */
   distance?: number | string
 }
-export const addressOf = ({
-  province_name = '',
-  city_name = '',
-  area_name = '',
-  address = '',
-}: MerchantPlace) => [province_name, city_name, area_name, address].join('')
+/**
+ * Returns the merchant's full address. `address` may already begin with the region, if the merchant
+ * has selected it on the map: do not repeat the region then.
+ */
+export function addressOf({ province_name, city_name, area_name, address }: MerchantPlace): string {
+  const street = address ?? ''
+  // A municipality such as 北京 is both province and city: include its name only once.
+  const regions = [...new Set([province_name, city_name, area_name])].filter(Boolean) as string[]
+  const repeatedIndex = regions.findIndex(name => street.startsWith(name))
+  const missingRegions = repeatedIndex < 0 ? regions : regions.slice(0, repeatedIndex)
+  return [...missingRegions, street].join('')
+}
 /** Whether the merchant is open for business at present. */
 export const isMerchantOpen = ({ merchant_status }: { merchant_status: number | string }) =>
   !!Number(merchant_status)
