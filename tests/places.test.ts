@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import {
+  answerRequests,
   currentPage,
   getLocalItem,
   goBack,
@@ -168,6 +169,17 @@ it.each([
   await tap(choice)
   await vi.waitFor(() => expect(currentPage()).toBe(`/addon/${list}`))
 })
+
+it.each(['cheer/pages/cheer', 'scenic_area/pages/reserve', 'housewifery/pages/list'])(
+  'shows and searches no message as the current place if the map service is unavailable: %s',
+  async page => {
+    answerRequests('geocode/regeo', () => Promise.reject(new TypeError()))
+    await openApp(`/addon/${page}/index`)
+    if (page.startsWith('cheer')) await tap('其他石油')
+    await tap('失败')
+    await see('未获取到当前位置')
+  },
+)
 
 const searches = [
   {
