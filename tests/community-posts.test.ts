@@ -853,6 +853,12 @@ it('asks a visitor who opens a shared link to sign in, but not a member', async 
   await waitUntilGone('授权登录')
 })
 
+it('shows no commission for goods that pay none', async () => {
+  await openApp(`${area}/sell_goods`)
+  await see('佣金￥')
+  expect(document.body.textContent).not.toContain('佣金￥0.00')
+})
+
 it("adds goods to the member's promotion list, and removes them again", async () => {
   await openApp(`${area}/sell_goods`)
   await see('人已种草')

@@ -252,7 +252,7 @@ export function promotedGoods(goods: SupplyGoods, member?: Member): SupplyGoods 
   )
   return {
     ...goods,
-    commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '',
+    commission: goods.goods_id % 6 ? fromFen(toFen(goods.price) * 0.08) : '0.00',
     is_collect: Number(isCollected),
   }
 }
