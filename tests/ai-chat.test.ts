@@ -9,6 +9,7 @@ import {
   waitForPage,
   openApp,
   refuseOnce,
+  scrollToEnd,
   see,
   waitUntilGone,
   tap,
@@ -134,6 +135,22 @@ it('lists a new conversation in the history under its question, even if it conta
   await tap(await findButton('对话历史'))
   await tap(question)
   await see(greeting)
+})
+
+it('lists older conversations even if those of one day fill several pages', async () => {
+  const createDay = (date: string, id: number) => ({
+    date,
+    items: [{ id, group_id: `chat${id}`, title: `第${id}个对话` }],
+  })
+  const pages = [[createDay('今天', 3)], [createDay('今天', 2)], [createDay('昨天', 1)]]
+  const numberOfDays = 2
+  answerRequests('chat_groups', async () =>
+    Response.json({ code: 1, data: { data: pages.shift() ?? [], total: numberOfDays } }),
+  )
+  await openApp('/addon/shop/pages/ai/coversationHistory/index')
+  await see('第3个对话')
+  await scrollToEnd()
+  await see('第1个对话')
 })
 
 const answerLine = (content: string) => `data: ${JSON.stringify({ content })}\n`
