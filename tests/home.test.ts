@@ -324,7 +324,7 @@ const siteUrl = 'https://shop.test/wap'
 /** Opens the home tab with an advertisement for each of these links, and taps all of them. */
 async function tapAdsWith(links: { link_type: number; link_path: string }[]) {
   site.replies = {
-    'GET /init': { 'site_info[wap_url]': siteUrl },
+    'GET /init': { 'site_info[wap_url]': `${siteUrl}/123` },
     'GET /saas_common/ad/picList': { data: links.map(app_info => ({ pic_url: '', app_info })) },
   }
   await openApp('/')
@@ -333,12 +333,20 @@ async function tapAdsWith(links: { link_type: number; link_path: string }[]) {
 }
 
 it.each([
-  { target: 'a page', page: '/addon/shop/pages/goods/rank', query: '' },
-  { target: 'a tab', page: '/addon/shop/pages/member/index', query: '?mid=5' },
-])('opens $target of the app from an advertisement', async ({ page, query }) => {
-  await tapAdsWith([{ link_type: appPage, link_path: siteUrl + page + query }])
-  await waitForPage(page)
-})
+  { target: 'a page', prefix: siteUrl, page: '/addon/shop/pages/goods/rank', query: '' },
+  {
+    target: 'a tab',
+    prefix: `${siteUrl}/123`,
+    page: '/addon/shop/pages/member/index',
+    query: '?mid=5',
+  },
+])(
+  'opens $target of the app from an advertisement for $prefix',
+  async ({ prefix, page, query }) => {
+    await tapAdsWith([{ link_type: appPage, link_path: prefix + page + query }])
+    await waitForPage(page)
+  },
+)
 
 it('opens the website of an advertisement, but not if the operator has removed the link', async () => {
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(window)

@@ -519,8 +519,8 @@ it('shows the newcomer price of an order that a friend can pay', async () => {
   await see('￥9.90')
 })
 
-it("lets a friend pay through a copied link, even if the site's address ends with a slash", async () => {
-  site.replies = { 'GET /init': { 'site_info[wap_url]': 'https://shop.test/wap/' } }
+it("lets a friend pay through a copied link, even if the website's URL ends with the site's number and a slash", async () => {
+  site.replies = { 'GET /init': { 'site_info[wap_url]': 'https://shop.test/wap/123/' } }
   const order = unpaidOrder()
   const balanceAfterPayment = Number(friend().balance) - Number(order.order_money)
   await openPaymentAsFriend(await copyLinkForFriend())

@@ -313,6 +313,12 @@ it.each([
   expect(openPages()).toEqual(['home'])
 })
 
+it('opens a link that contains the number of the site', async () => {
+  await startAt('/123/page/a?id=1')
+  expect(openPages()).toEqual(['a'])
+  expect(location.href).toMatch(/\/wap\/page\/a\?id=1$/)
+})
+
 it('passes on a query unchanged', async () => {
   const query = { text: 'a&b=c#d%e 茶', url: 'https://x.cn/?q=1&r=%20', empty: '' }
   await pages.navigateTo(pageUrl('/page/a', query))

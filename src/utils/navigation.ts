@@ -180,9 +180,11 @@ export const isPagePath = (path: string) => /^\/(app\/pages|addon)\//.test(path)
 export async function openAddress(address: string, mode?: OpenPage['mode']) {
   if (!address || useDiyStore().mode === 'decorate') return
   // Operators may enter the full URL of one of the app's pages. Remove the site's part, so that the
-  // page opens in the app.
-  const siteUrl = useSystemStore().site?.wap_url ?? ''
-  const path = address.startsWith(siteUrl) ? address.slice(siteUrl.length) : address
+  // page opens in the app. Both URLs may contain the number of the site: "/wap/123/addon/…".
+  const siteUrl = (useSystemStore().site?.wap_url ?? '').replace(/\/\d+\/?$/, '')
+  const path = address.startsWith(siteUrl)
+    ? address.slice(siteUrl.length).replace(/^\/\d+\//, '/')
+    : address
   const url = toPagePath(path)
   if (await openPage({ url, mode })) return
   // If a page of the app does not open, the member has already seen the reason or has left this
