@@ -8,6 +8,7 @@ import {
   openApp,
   openTab,
   refuseOnce,
+  replyOnce,
   scrollToEnd,
   see,
   waitUntilGone,
@@ -174,6 +175,20 @@ it('follows a recommended member, but not if the server refuses', async () => {
   await see('关注成功')
   expect(await buttonText()).toBe('已关注')
   expect(isFollowed(demoMemberId, recommended.id)).toBe(true)
+})
+
+it('plays no other video in place of a deleted one of a recommended member', async () => {
+  community.follows = []
+  await openApp(followFeed)
+  await see('为你推荐')
+  const videoCover = await vi.waitUntil(() =>
+    document.querySelector('button[aria-label^=查看内容]:has([alt=视频])'),
+  )
+  const otherVideo = { content_id: 1, content_video: 'other.mp4' }
+  replyOnce('start_id', { code: 1, data: { data: [otherVideo] } })
+  await tap(videoCover)
+  await see('找不到该内容')
+  expect(currentPage()).toBe(followFeed)
 })
 
 it('shows no end text in an empty follow feed', async () => {
