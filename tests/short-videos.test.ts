@@ -307,6 +307,14 @@ it('shows another video below a shared one, and counts its view', async () => {
   await vi.waitFor(() => expect(next.views).toBe(viewsBefore + 1))
 })
 
+it('says that a shared video no longer exists, and plays others', async () => {
+  const [deletedVideo, otherVideo] = findVideos()
+  community.posts = community.posts.filter(post => post !== deletedVideo)
+  await openApp(`${area}/video/detail?content_id=${deletedVideo.content_id}`)
+  await see('找不到该内容')
+  await expectCurrentVideo(otherVideo)
+})
+
 it("stays at the current video, with its new likes, after a visit to the author's page", async () => {
   const [shared, next, third] = findVideos()
   await openApp(`${area}/video/detail?content_id=${shared.content_id}`)
