@@ -384,6 +384,20 @@ it('asks before the member leaves the text of a sequel that the server has refus
   await tapButton('继续填写')
 })
 
+it('keeps the whole text that the AI has written, even if a member may not type as much', async () => {
+  const maxTypedLength = 500
+  const writtenText = '海'.repeat(maxTypedLength + 1)
+  replyOnce('sora/sendtext', { code: 1, data: writtenText })
+  await openApp(episodePage(episodeIds.last))
+  await tapButton('续集')
+  await type('请详细描述下集', '海边')
+  await tapButton('AI创作')
+  await see('创作完成')
+  await tapButton('开始创建')
+  await waitForPage('/addon/zv_sora/pages/list')
+  expect(ai.videos[0].prompt).toBe(writtenText)
+})
+
 it('creates only one sequel if the button is tapped twice', async () => {
   const { length: videosBefore } = ai.videos
   await openApp(episodePage(episodeIds.last))
