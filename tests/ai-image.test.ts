@@ -96,6 +96,20 @@ it.each([
   await see('请上传图片后再生成')
 })
 
+it('asks only for what the model takes: a prompt for a wallpaper, a picture to restore a photo', async () => {
+  await openApp(`${editingForm}?isShow=1&model_id=17&key=zv_bz`)
+  await type('极光下的雪山', '雪山')
+  await tap('点击生成')
+  await see('生成成功')
+
+  await openApp(`${editingForm}?isShow=1&model_id=12&key=zv_lzp`)
+  pickFileOnce('old.png')
+  await tap('0/1')
+  await waitUntilGone('0/1')
+  await tap('点击生成')
+  await see('生成成功')
+})
+
 // `isShow=1` selects the layout that begins with the reference pictures.
 it.each([
   { layout: 'that begins with the pictures', query: '?isShow=1', offersRatios: false },
