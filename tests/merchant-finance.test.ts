@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { agency } from '../sandbox/agency'
 import { finance } from '../sandbox/merchant-finance'
+import { orders } from '../sandbox/state/orders'
 import { settlementCardOf, demoSellers, sellers } from '../sandbox/state/sellers'
 import {
   answerRequests,
@@ -475,6 +476,18 @@ it('leads to the unpaid order for an agency if the member signs the agreement ag
   await tap('去支付')
   await see('余额支付')
   expect(createdOrders()).toHaveLength(1)
+})
+
+it('does not mistake an unpaid order of the shop, whose goods have the same ID, for that of the agency', async () => {
+  const shopOrder = orders.list.find(
+    ({ trade_type, status }) => trade_type === 'shop' && status === '1',
+  )!
+  const districtAgency = 9030
+  shopOrder.goods[0].sku_id = districtAgency
+  await openAgreement()
+  drawSignature()
+  await tap('确定并支付')
+  await see('提交订单')
 })
 
 it('sells an agency for the selected district, with a signed agreement', async () => {
