@@ -312,18 +312,26 @@ async function replaceBackOfIdCard(dates: { 签发日期: string; 有效期至: 
   await addPictures('证件照片')
 }
 
-it('requires no expiry date for an ID card that is valid indefinitely', async () => {
-  const unlocked = '1'
-  Object.assign(savedApplication(), { legal_status: unlocked })
-  await openAppAs(merchants.rejected, `${intake}?title=修改`)
-  await tap('法人证件')
-  await see('法人证件结束日期')
-  await replaceBackOfIdCard({ 签发日期: '2020-05-18', 有效期至: '长期' })
-  await waitUntilGone('法人证件结束日期')
-  await tapInOrder('商户信息', '提交')
-  const validIndefinitely = 1
-  await vi.waitFor(() => expect(savedApplication().legal_type).toBe(validIndefinitely))
-})
+it.each(['长期', ''])(
+  'submits no end date if an ID card with the end "%s" replaces one that expires',
+  async endOnCard => {
+    const unlocked = '1'
+    Object.assign(savedApplication(), { legal_status: unlocked })
+    await openAppAs(merchants.rejected, `${intake}?title=修改`)
+    await tap('法人证件')
+    await see('法人证件结束日期')
+    await replaceBackOfIdCard({ 签发日期: '2020-05-18', 有效期至: endOnCard })
+    await waitUntilGone('法人证件结束日期')
+    await tapInOrder('商户信息', '提交')
+    const validIndefinitely = 1
+    await vi.waitFor(() =>
+      expect(savedApplication()).toMatchObject({
+        legal_type: validIndefinitely,
+        legal_failure: '',
+      }),
+    )
+  },
+)
 
 it('does not offer the customer service again when the member returns from it', async () => {
   await openAppAs(merchants.underReview, intakeReview)
