@@ -598,11 +598,14 @@ it('shows the reason instead of the back-office login when a store has been reje
   const backOfficeLogin = `admin${demoMemberId}`
   await openAs(demoMemberId, storeHome)
   await see(backOfficeLogin)
+  const loginRequests = recordRequests('manageUserList')
   await returnToStoreHomeAfter(() =>
     moveToStage(onboardingOf(memberById(demoMemberId)!, 'locallife')!, 'rejected'),
   )
   await see('驳回原因：营业执照照片不清晰')
   await waitUntilGone(backOfficeLogin)
+  // The server could refuse this request, and the member would see its message.
+  expect(loginRequests).toEqual([])
 })
 
 it("removes the promotion code from a store's home page when the promotion has been closed", async () => {
