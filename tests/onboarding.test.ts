@@ -419,10 +419,18 @@ it("changes a store's discount but not its pictures, and reports if the response
   expect(sellers.stores[demoMemberId]).toMatchObject({ discount: '0', images })
 })
 
-it('requires the opening hours of an older store that was created without them', async () => {
-  delete sellers.stores[demoMemberId]!.week_start
+it('requires a new discount and the opening hours of a store from the short form', async () => {
+  const store = sellers.stores[demoMemberId]!
+  delete store.week_start
+  const shareThatCustomersPay = '80'
+  store.discount = shareThatCustomersPay
   await openAs(demoMemberId, 'shop/enter/enter?type=edit')
   await tap('您已阅读并同意')
+  await tap('下一步')
+  // The empty field contains the same text as the toast, so find the toast.
+  const toast = () => document.querySelector('[role=alert]')?.textContent ?? ''
+  await vi.waitFor(() => expect(toast()).toContain('请输入门店让利'))
+  await type('请输入门店让利', '20')
   await submitAndSee('请选择营业时间')
 })
 
