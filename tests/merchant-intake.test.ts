@@ -479,6 +479,17 @@ it("finds the name of a store's category by its ID, which does not count as a ch
   await waitForPage(home)
 })
 
+it('submits a stored category again that was saved without its name', async () => {
+  const store = sellers.stores[demoMember().member_id]!
+  store.category_name = ''
+  await openApp(`${shortForm}?title=修改`)
+  await see('美食')
+  await type('最低95折', '95')
+  await tapInOrder('已阅读同意', '提交')
+  await waitForPage(businesses)
+  expect(sellers.stores[demoMember().member_id]).toMatchObject({ category_name: '美食' })
+})
+
 /** Opens the form in which the rejected merchant corrects the record of the store. */
 async function openRejectedRecord() {
   await openAppAs(merchants.rejected, review)
