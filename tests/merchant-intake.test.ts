@@ -3,6 +3,7 @@ import { branches, branchesIn } from '../sandbox/state/banks'
 import { intakes } from '../sandbox/state/intakes'
 import { memberById, signIn } from '../sandbox/state/members'
 import { company, demoSellers, sellers } from '../sandbox/state/sellers'
+import { site } from '../sandbox/state/site'
 import { toIsoDate } from '@/components/seller/intake'
 import {
   answerRequests,
@@ -236,10 +237,14 @@ it('submits a rejected application again with the data of its locked tabs, even 
   )
 })
 
-it('opens the industry picker at the stored industry', async () => {
+it('opens the industry picker at the stored industry, even if the previous one has the same code', async () => {
+  const storedIndustry = '餐馆'
+  const codeOfPrevious = '0[children][0][children][0][code]'
+  site.replies = {
+    'GET /saas_merchant/getMccList': { [codeOfPrevious]: savedApplication().mcc_code },
+  }
   await openRejectedApplication()
   await tap('商户信息')
-  const storedIndustry = '餐馆'
   await tap(storedIndustry)
   await tap('确认')
   await waitUntilGone('确认')
