@@ -674,6 +674,14 @@ function stubWechatBridge() {
   return invoke
 }
 
+it('does not offer to pay a merchant the amount that was entered for another one', async () => {
+  setLocalItem('merchantMemberId', '30102')
+  setLocalItem('money', '68')
+  await openApp(`${wechatOrder}?merchantMemberId=30101`)
+  await see('付款给')
+  await waitUntilGone('68')
+})
+
 it('redirects a payment to WeChat, with the address of the page and the account', async () => {
   const redirect = await openPaymentLink()
   const { searchParams } = new URL(String(redirect.mock.calls[0][0]))
