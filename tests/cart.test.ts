@@ -81,6 +81,9 @@ it('opens no checkout without a selected line', async () => {
 })
 
 it('orders selected lines of one sales zone only', async () => {
+  // The first label is the sales zone. Other labels do not matter.
+  const { goods: milkGoods } = findSku(cart.lines[milk.position].sku_id)!
+  milkGoods.label_ids = [...milkGoods.label_ids, '5']
   await openCart()
   // The tablet is from another sales zone than the tea and the milk.
   toggleLines(tea, tablet)

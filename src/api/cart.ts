@@ -35,7 +35,7 @@ export interface SupplyCartItem {
   goods_id: number
   sku_id: number
   num: number
-  /** Sales zone of the goods: one value or a list. */
+  /** Labels of the goods, or a single one. The first label is the goods' sales zone. */
   label_ids: string | string[]
   label_ids_text: string
   goods?: Pick<
