@@ -367,6 +367,9 @@ it('opens the checkout even if the reload of the cart gets no response', async (
 })
 
 it('deletes the unavailable lines at the second attempt if the server refuses the first one', async () => {
+  // The shop has sold more handbags than it had.
+  const handbag = 1230
+  findSku(handbag)!.sku.stock = -1
   await openCart()
   for (const reason of ['已售罄', '已失效']) await see(reason)
   const unavailableLines = '件失效商品'
