@@ -376,20 +376,26 @@ it.each([
   },
 )
 
-it('shows after a return that the selected variant has sold out, and keeps it selected', async () => {
-  await openGoods(tea.query)
-  await tap('已选')
-  await tap('浓香')
-  await tap(popupButton('立即购买'))
-  await waitForPage(checkout)
-  findSku(tea.strongSku)!.sku.stock = 0
-  await goBack()
-  await waitForPage(goodsPage)
-  await waitUntilGone('购买数量')
-  await tap('已选')
-  await see('库存0')
-  await see('已选：浓香')
-})
+it.each([
+  { problem: 'has sold out', change: () => void (findSku(tea.strongSku)!.sku.stock = 0) },
+  { problem: 'is no longer offered', change: () => void findGoods(101)!.detail.skuList.pop() },
+])(
+  'keeps the selected variant after a return even if it $problem, so that no other one is ordered',
+  async ({ change }) => {
+    await openGoods(tea.query)
+    await tap('已选')
+    await tap('浓香')
+    await tap(popupButton('立即购买'))
+    await waitForPage(checkout)
+    change()
+    await goBack()
+    await waitForPage(goodsPage)
+    await waitUntilGone('购买数量')
+    await tap('已选')
+    await see('库存0')
+    await see('已选：浓香')
+  },
+)
 
 it('shows a coupon as claimed even if the claim got no response', async () => {
   await openGoods(tea.query)

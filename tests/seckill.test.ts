@@ -191,11 +191,18 @@ it('offers every variant of goods even if the server does not send their specifi
 it('keeps the selected variant after a return to the app, and updates its stock', async () => {
   await selectTeaVariant()
   await see('库存38')
-  const [, selectedVariant] = findItem(goods.tea)!.skuList
+  const variants = findItem(goods.tea)!.skuList
+  const [, selectedVariant] = variants
   const sellToOtherMember = () => selectedVariant.order_num++
   sellToOtherMember()
   returnToApp()
   await see('库存37')
+  await see('已选：浓香')
+
+  const endSaleOfVariant = () => variants.splice(variants.indexOf(selectedVariant), 1)
+  endSaleOfVariant()
+  returnToApp()
+  await see('库存0')
   await see('已选：浓香')
 })
 
