@@ -348,6 +348,11 @@ it('links to the goods of a coupon once the member has claimed it as often as al
   expect(countClaimed(coupon)).toBe(coupon.limit_count)
   await tap(await couponButton(repeatableCoupon))
   await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.id}`)
+
+  // The same applies if the shop has lowered the limit since.
+  Object.assign(coupon, { limit_count: 1, title: `${repeatableCoupon}（每人一张）` })
+  await goBack('navigateBack')
+  await expectCouponButton(coupon.title, '去使用')
 })
 
 it('still counts an earlier claim towards the limit after the list of coupons has reloaded', async () => {
@@ -381,10 +386,15 @@ it('shows the goods of a coupon on its page, where the member can claim it', asy
 })
 
 it('shows the coupons to a visitor, and asks them to sign in before claiming one', async () => {
-  await openApp(couponCentre, { signedIn: false })
   const soldOutCoupon = '早鸟券'
+  // The shop now offers fewer copies than members have already claimed.
+  coupons.kinds.find(({ title }) => title === soldOutCoupon)!.sum_count--
+  await openApp(couponCentre, { signedIn: false })
   await vi.waitFor(async () => expect((await couponButton(soldOutCoupon)).disabled).toBe(true))
   await waitUntilGone('去使用')
+  await tap(soldOutCoupon)
+  await see('剩余0张')
+  await goBack('navigateBack')
   await tap(await couponButton('新人立减券'))
   await waitForPage('/app/pages/auth/verification')
 })

@@ -104,9 +104,11 @@ export function couponState(
 ): 'collecting' | 'using' | 'collected' {
   const { sum_count, receive_count, limit_count, member_receive_count, is_receive } = coupon
   if (Number(coupon.receive_type) === distributedByShop) return 'collected'
+  // The counts can exceed their limits, because the shop may have lowered the limits since.
   const isLimited = Number(sum_count) !== -1
-  if (isLimited && Number(receive_count) === Number(sum_count)) return 'collected'
+  if (isLimited && Number(receive_count) >= Number(sum_count)) return 'collected'
   const hasClaimed = !!Number(is_receive)
-  const hasReachedLimit = hasClaimed && Number(limit_count) === Number(member_receive_count)
+  const limit = Number(limit_count)
+  const hasReachedLimit = hasClaimed && limit > 0 && Number(member_receive_count) >= limit
   return isSignedIn && hasReachedLimit ? 'using' : 'collecting'
 }
