@@ -372,10 +372,13 @@ it('still counts an earlier claim towards the limit after the list of coupons ha
 
 it('shows the goods of a coupon on its page, where the member can claim it', async () => {
   const { id, title } = coupons.kinds.find(coupon => coupon.title === '耳机音箱专用券')!
+  // Only claimed coupons have this date.
+  site.replies = { 'GET /shop/coupon/info': { expire_time: null } }
   await openApp(couponCentre)
   await tap(title)
   const goodsOfCoupon = '无线降噪头戴耳机、便携蓝牙音箱'
   await see(goodsOfCoupon)
+  await see('领取之日起7天内有效')
   await tap('立即领取')
   await see('去使用')
   expect(coupons.claimed.at(-1)).toMatchObject({ coupon_id: id, member_id: demoMemberId })
