@@ -67,7 +67,9 @@ export function useGoodsPage<Detail extends GoodsRequests>(
       redirectWithMessage({ title: '找不到该商品', url: fallbackPage, mode: 'reLaunch' })
       return { data: undefined }
     }
-    const record = found.pageRecord ?? (await getDiyInfo({ name: layoutName })).data
+    // The server may send an empty list or an empty record if the goods have no layout of their own.
+    const hasOwnLayout = !!found.pageRecord?.value
+    const record = hasOwnLayout ? found.pageRecord! : (await getDiyInfo({ name: layoutName })).data
     const layout = await createLayout(record)
     layout.global.goodsParameter = found.goodsParameter
     return { data: { layout, detail: reactive(found.detail) as Detail } }
