@@ -188,14 +188,22 @@ it.each([
     remove: ({ skuList }: SeckillItem) => skuList.forEach(sku => (sku.sku_spec_format = '')),
   },
 ])(
-  'offers every variant of goods even if the server does not send the $missing',
+  'offers every variant of goods, and does not replace a selected one, even if the server does not send the $missing',
   async ({ remove }) => {
     const item = findItem(goods.tea)!
     remove(item)
+    const newVariant = { ...item.skuList[0], sku_id: 1 }
+    item.skuList.push(newVariant)
     item.skuList.forEach((sku, index) => (sku.sku_name = `浓香,${index + 1}盒`))
     await openApp(`${pages}/goods/detail?seckill_id=${goods.tea}`)
     await tap('立即抢购')
     await tap('浓香 2盒')
+    await see('已选：浓香 2盒')
+
+    const endSaleOfSelected = () => item.skuList.splice(1, 1)
+    endSaleOfSelected()
+    returnToApp()
+    await see('库存0')
     await see('已选：浓香 2盒')
   },
 )
