@@ -237,6 +237,22 @@ it('preselects another payment method if the balance is too low', async () => {
   expect(selectedMethod.textContent).toContain('支付宝')
 })
 
+it('selects no other payment method if the selected one is no longer offered after a visit to the bank cards', async () => {
+  await openApp(orderList)
+  await tap('支付')
+  await tap('支付宝')
+  await tap('去绑定')
+  await waitForPage('/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index')
+  const onlyBalance = [{ type: 'balancepay', name: '余额支付', img: '', pay_type: 'pay' }]
+  replyOnce('getPayType', { code: 1, data: onlyBalance })
+  await goBack()
+  await waitUntilGone('支付宝')
+  await see('余额支付')
+  await tap('确认支付')
+  await see('请选择支付方式')
+  expect(unpaidOrder().status).toBe(unpaid)
+})
+
 it('finds a payment whose response was lost, and opens its result', async () => {
   const member = demoMember()
   const balanceAfterPayment = Number(member.balance) - Number(unpaidOrder().order_money)
