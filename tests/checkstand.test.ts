@@ -9,6 +9,7 @@ import {
   waitForPage,
   openApp,
   refuseOnce,
+  replyOnce,
   see,
   waitUntilGone,
   signInByHand,
@@ -300,6 +301,13 @@ it.each([
     await vi.waitFor(() => expect(payButton.disabled).toBe(!isEnabled))
   },
 )
+
+it('shows that nothing is left to pay', async () => {
+  replyOnce('getOrderPayMoney', { code: 1, data: 0 })
+  await openApp(flowerPayment)
+  const amount = (await see('支付明细')).closest('.card')!.previousElementSibling!
+  await vi.waitFor(() => expect(amount.textContent).toBe('0'))
+})
 
 it('charges the amount of the selected payment method only after the member has seen it', async () => {
   await openApp(flowerPayment)
