@@ -172,7 +172,9 @@ export interface FriendsPay {
   status: number
   member: { nickname: string; headimg: string }
   /** Empty if the friend pays for something else than goods, such as a package of points. */
-  goods: Pick<OrderGoods, 'goods_name' | 'sku_name' | 'sku_image' | 'price' | 'num' | 'extend'>[]
+  goods: (Pick<OrderGoods, 'goods_name' | 'sku_name' | 'sku_image' | 'price' | 'num' | 'extend'> & {
+    goods_money?: string
+  })[]
 }
 export const shareForFriendsPay = (trade: { trade_type: string; trade_id: Id }) =>
   requestClient.post<FriendsPay>(endpoints.friendsPay, trade)
