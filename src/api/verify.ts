@@ -1,5 +1,5 @@
 import { endpoints } from '@/config/endpoints'
-import { requestClient, type PagedData } from '@/request/client'
+import { requestClient, type PagedData, type ReadOptions } from '@/request/client'
 import type { PageQuery } from './types'
 
 /** The purchase behind a customer's redemption code: goods to hand out or a service to provide. */
@@ -32,5 +32,5 @@ export interface VerifyCode {
 export type VerifyCodeQuery =
   | { type: 'shopPickUpOrder'; order_id: number }
   | { type: 'shopVirtualGoods'; order_goods_id: number }
-export const getVerifyCodes = (query: VerifyCodeQuery) =>
-  requestClient.get<VerifyCode[]>(endpoints.verifyCodes, query)
+export const getVerifyCodes = (query: VerifyCodeQuery, options?: ReadOptions<VerifyCode[]>) =>
+  requestClient.get<VerifyCode[]>(endpoints.verifyCodes, query, options)
