@@ -435,6 +435,25 @@ it.each([
   expect(newestOrder().more).toMatchObject({ coupon_money: secondCoupon.discount })
 })
 
+it('lets the member select another address even if the coupon has expired since the price was calculated', async () => {
+  await openApp(teaCheckout)
+  await see(firstCoupon.title)
+  await waitUntilPriced()
+  coupons.claimed[0].is_used = true
+  async function selectOtherAddress() {
+    await tap('文三路')
+    await tap('林爷爷')
+  }
+  await selectOtherAddress()
+  await see('优惠券不可用')
+  await waitUntilPriced()
+
+  // The second attempt replaces the coupon, too.
+  await selectOtherAddress()
+  await waitUntilGone('岚小栖')
+  await see(secondCoupon.title)
+})
+
 it('keeps the selected coupon if the price and the list of coupons are refused once when the member returns', async () => {
   await openApp(teaCheckout)
   await see(firstCoupon.title)

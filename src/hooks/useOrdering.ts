@@ -30,7 +30,7 @@ export const passedToChannel = 'passed to channel'
 /**
  * - `outdated`: the price must be recalculated before the order can be submitted. This is the
  *   initial state. It also follows when the member returns to the page, or the server refuses the
- *   order.
+ *   order or a change of it.
  * - `priced`: the displayed price is up to date.
  * - `sent`: the order is being created, or exists. It can no longer be changed.
  * - `unconfirmed`: the order may exist, because there was no response. The price is then only
@@ -139,6 +139,9 @@ export function useOrdering<
       // `failure` must be truthy, even if the request was rejected without a reason.
       failure.value = problem ?? true
       if (calculation.value) Object.assign(order, calculatedChoices)
+      // The reason may be another part of the order, such as an expired coupon. The next calculation
+      // must load everything again, or it would fail, too.
+      if (state.value === 'priced' && isRefusal(problem)) state.value = 'outdated'
     }
     isCalculating.value = false
   }
