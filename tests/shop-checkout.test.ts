@@ -210,6 +210,17 @@ it('creates an order with the selected store and time, the add-on items and the 
   })
 })
 
+it('offers the pickup times of a store even if the server does not repeat its ID with the price', async () => {
+  site.replies = { 'GET /shop/order_create/calculate': { 'delivery[take_store][store_id]': null } }
+  await openCheckout(skus.plain, { isPickup: true })
+  await see(storeRow(firstStore))
+  await selectPickupTime()
+  await waitForPrice()
+  await tap('提交订单')
+  const pickup = { buyer_ask_delivery_time: expect.stringContaining('10:00') }
+  expect(await findCreatedOrder()).toMatchObject({ more: pickup })
+})
+
 it('resets the pickup time when the member selects a store that is not open on that day', async () => {
   const logError = vi.spyOn(console, 'error')
   onTestFinished(() => logError.mockRestore())

@@ -43,7 +43,8 @@ export function useHandover(
 
   function pickupRules(): TimePickerRules | undefined {
     const store = delivery()?.take_store
-    return store?.store_id ? (store as PickupStore) : undefined
+    // Without a store, this is an empty object. The server may leave out the ID of a store.
+    return store?.store_name ? (store as PickupStore) : undefined
   }
   function localDeliveryRules(): TimePickerRules | undefined {
     const hasHours = Number(localSettings.value?.time_is_open)
