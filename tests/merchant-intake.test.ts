@@ -229,7 +229,12 @@ it('opens no picker and accepts no text in a locked tab', async () => {
 
 it('submits a rejected application again with the data of its locked tabs, even if some is missing', async () => {
   const missingData = { business_code: '', legal_work: '' }
-  const lockedData = { bank_card: '62220000' }
+  const validIndefinitely = 1
+  const lockedData = {
+    bank_card: '62220000',
+    legal_type: validIndefinitely,
+    legal_failure: '长期',
+  }
   await openFormWithLockedAccount({ ...missingData, ...lockedData })
   await changeAddressAndSubmit()
   await vi.waitFor(() =>

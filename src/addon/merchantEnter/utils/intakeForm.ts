@@ -73,13 +73,18 @@ export function formFromSaved(saved: SavedIntake): Partial<Form> {
 const [expires, unlimited] = [0, 1]
 /**
  * Returns the application to send: the form without the names that are only displayed, and without
- * the end dates of documents that do not expire. These dates may remain from another document.
+ * the end dates of documents that do not expire. These dates may remain from another document. The
+ * data of locked tabs is already approved, and is not changed.
  */
-export function intakeFromForm(form: Form): MerchantIntake {
+export function intakeFromForm(
+  form: Form,
+  isLocked: (tab: SectionStatus) => boolean,
+): MerchantIntake {
   const fields = Object.keys(blankIntake).map(field => [field, form[field as Field]])
   const intake: MerchantIntake = Object.fromEntries(fields)
-  if (intake.business_type === unlimited) intake.business_failure = ''
-  if (intake.legal_type === unlimited) intake.legal_failure = ''
+  const { business_type, legal_type } = intake
+  if (business_type === unlimited && !isLocked('business_status')) intake.business_failure = ''
+  if (legal_type === unlimited && !isLocked('legal_status')) intake.legal_failure = ''
   return intake
 }
 
