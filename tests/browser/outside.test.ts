@@ -225,6 +225,24 @@ it("does not let another site's page replace the app", async () => {
   expect(pathOf(phone)).toContain('/app/pages/webview/index')
 })
 
+it('does not let an uploaded web page run scripts or show the app in a frame', async () => {
+  // Violations of the policy fail the test in the phone's first tab, so open another one.
+  const tab = await (await newPhone()).context().newPage()
+  const { origin } = new URL(appUrl)
+  const html = `<p>prize</p><script>document.title = 'script'</script>
+    <iframe src="/wap/"></iframe><object data="/wap/"></object><embed src="/wap/" type="text/html">`
+  const upload = await tab.request.post(`${origin}/api/file/document`, {
+    multipart: { file: { name: 'prize.html', mimeType: 'text/html', buffer: Buffer.from(html) } },
+  })
+  const { data } = await upload.json()
+  const openedPages: string[] = []
+  tab.on('request', request => openedPages.push(new URL(request.url()).pathname))
+  await tab.goto(`${origin}/${data.url}`, { waitUntil: 'networkidle' })
+  await tab.getByText('prize').waitFor()
+  expect(await tab.title()).toBe('')
+  expect(openedPages).not.toContain('/wap/')
+})
+
 const currentOrder = orderNumber(6001)
 const otherOrder = orderNumber(6002)
 /**
