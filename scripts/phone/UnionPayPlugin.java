@@ -10,7 +10,10 @@ import com.getcapacitor.PluginCall;
 import com.getcapacitor.PluginMethod;
 import com.getcapacitor.annotation.CapacitorPlugin;
 
-/** Pays in the UnionPay app, using the activity from UnionPay's library. */
+/**
+ * Pays in the UnionPay app. README.md describes the activity that this requires, which the operator
+ * writes around UnionPay's library.
+ */
 @CapacitorPlugin(name = "UnionPay")
 public class UnionPayPlugin extends Plugin {
 
