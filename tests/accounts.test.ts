@@ -225,9 +225,13 @@ it('does not sign in as another member whose name was refused at the registratio
   expect(currentPage()).toContain('/app/pages/auth/register')
 })
 
-/** Signs a visitor in through WeChat, on a phone on which the app has stored nothing. */
+/**
+ * Signs a visitor in through WeChat. The phone has only stored the portrait of another WeChat account,
+ * with which somebody has begun to sign in.
+ */
 async function signInThroughWechat() {
   localStorage.clear()
+  setLocalItem('avatar', 'other.png')
   await openAsVisitor('/app/pages/auth/index')
   // The WeChat button needs the ID of the shop's WeChat app.
   const { useSystemStore } = await import('@/stores/system')
@@ -244,8 +248,10 @@ it('signs a visitor in through WeChat, and asks them to bind a phone number the 
   onTestFinished(() => vi.doUnmock('@/platform/wechat'))
   await signInThroughWechat()
   await waitForPage(`${bindPhonePage}?register_type=wechat`)
+  const bindRequests = recordRequests(endpoints.bindAccount)
   await bindPhone(otherMember.phone)
   await waitForPage(memberTab)
+  expect(bindRequests[0].data).not.toHaveProperty('avatar')
   expect(storedSession().memberId).toBe(otherMember.memberId)
 
   // The server now knows which member the WeChat account belongs to.

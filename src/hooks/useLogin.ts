@@ -73,11 +73,10 @@ async function authLogin({ successCallback, ...form }: WechatSignIn & { code: st
     showToast(failureText(failure))
   }
 }
+/** Overwrites all stored fields, because they may belong to another WeChat account. */
 function storeWechatAccount(account: WechatReply) {
-  for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const) {
-    const value = account[key]
-    if (value) setStorage(key, value)
-  }
+  for (const key of ['openid', 'unionid', 'nickname', 'avatar'] as const)
+    setStorage(key, account[key])
 }
 
 /**
