@@ -106,6 +106,13 @@ it('shows the total of both balances in the member block, like the balance page'
   await see('1008.50')
 })
 
+it('shows a placeholder in the member block for a member without a name', async () => {
+  demoMember().nickname = ''
+  await openPageWith([{ componentName: 'MemberInfo' }])
+  await see('138****8000')
+  await see('--')
+})
+
 it('shows sample content in an empty block only during a design preview', async () => {
   const emptyBlock = { componentName: 'GraphicNav' }
   await openPageWith([emptyBlock, textBlock])
