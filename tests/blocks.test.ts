@@ -80,6 +80,14 @@ it.each([
   expect(shownSlides).toEqual(slides)
 })
 
+it('shows an advertising picture in its own height if the height in the settings is 0', async () => {
+  const list = [{ title: '春季上新' }]
+  await openPageWith([{ componentName: 'ImageAds', imageHeight: 0, list }, textBlock])
+  await see('标题')
+  const picture = document.querySelector<HTMLElement>('[aria-label=春季上新]')!
+  expect(picture.style.height).toBe('')
+})
+
 it('removes the goods of the previous tab, even if those of the selected tab fail to load at first', async () => {
   const list = [
     { title: '数码', goods_category: 6 },
