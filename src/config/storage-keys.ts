@@ -103,14 +103,18 @@ const session = {
  * member signs in.
  */
 const memberRecords = {
-  // the member who owns all stored data
-  wap_member_id: placeholder as Id,
   unansweredSends: placeholder as Record<string, number>,
   merchantPayments: placeholder as Record<string, MadePayment>,
   openPayments: placeholder as Record<string, number>,
   payReturn: placeholder as string,
   storyboard_: placeholder as StoredStoryboard,
 }
+
+/**
+ * ID of the member who owns all stored data. A sign-in replaces it. Only a sign-out removes it, by
+ * which other browser tabs recognise the sign-out.
+ */
+const owner = { wap_member_id: placeholder as Id }
 
 /** Data that is kept when the member signs out, or when another member signs in. */
 const phoneData = {
@@ -184,7 +188,11 @@ const phoneData = {
   nowTimeEmojiList: placeholder as Emoji[],
 }
 
-type Tables = typeof olderAccount & typeof session & typeof memberRecords & typeof phoneData
+type Tables = typeof olderAccount &
+  typeof session &
+  typeof memberRecords &
+  typeof owner &
+  typeof phoneData
 export type StoredValues = {
   [Name in keyof Tables as Name extends `${string}_` ? `${Name}${string}` : Name]: Tables[Name]
 }

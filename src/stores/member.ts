@@ -161,6 +161,7 @@ export const useMemberStore = defineStore('member', {
     clearSession({ nextMember = 'other' as keyof typeof keysToRemove, clearsStorage = true } = {}) {
       if (clearsStorage) {
         removeStorage(tokenKey, ...keysToRemove[nextMember])
+        if (nextMember === 'other') removeStorage('wap_member_id')
         setStorage('autoLoginLock', true)
       }
       syncTabOwner()

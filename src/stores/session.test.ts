@@ -83,6 +83,17 @@ it('lets another member sign in while the server is still ending the previous se
   expect(getStorage('wapToken')).toBe(nextToken)
 })
 
+it('removes the ID of the stored member on signing out, but not if another member signs in', async () => {
+  const { member } = await signInDemoMember()
+  // Other tabs would also sign out if the ID disappeared for a moment.
+  const removeItem = vi.spyOn(localStorage, 'removeItem')
+  await completeSignIn({ token: createToken.otherMember(), mobile: otherMember.mobile })
+  expect(getStorage('wap_member_id')).toBe(otherMember.id)
+  expect(removeItem).not.toHaveBeenCalledWith('app:wap_member_id')
+  await member.logout()
+  expect(removeItem).toHaveBeenCalledWith('app:wap_member_id')
+})
+
 it("removes the member's searches and place on signing out, but keeps the data of the phone", async () => {
   const memberKeys = [
     'login_name',
