@@ -80,6 +80,13 @@ it.each([
   expect(shownSlides).toEqual(slides)
 })
 
+it('keeps the background of a block if the direction of its gradient is empty', async () => {
+  const colours = { componentStartBgColor: '#ff7a45', componentEndBgColor: '#d92b0d' }
+  await openPageWith([{ ...textBlock, ...colours, componentGradientAngle: '' }])
+  const block = (await see('标题')).closest<HTMLElement>('[style*=background]')!
+  expect(block.style.background).toContain('to bottom')
+})
+
 it('shows an advertising picture in its own height if the height in the settings is 0', async () => {
   const list = [{ title: '春季上新' }]
   await openPageWith([{ componentName: 'ImageAds', imageHeight: 0, list }, textBlock])

@@ -39,8 +39,8 @@ export function useBlockEntries(props: DiyBlock, sampleCount = 4) {
 }
 
 /** Returns a gradient between two colours, or the first colour if there is no second one. */
-export function background(start?: string, end?: string, angle = 'to bottom') {
-  if (start && end) return `linear-gradient(${angle}, ${start}, ${end})`
+export function background(start?: string, end?: string, angle?: string) {
+  if (start && end) return `linear-gradient(${angle || 'to bottom'}, ${start}, ${end})`
   return start || undefined
 }
 
