@@ -11,16 +11,19 @@ export interface MerchantPlace {
   distance?: number | string
 }
 /**
- * Returns the merchant's full address. `address` may already begin with the region, if the merchant
- * has selected it on the map: do not repeat the region then.
+ * Returns the merchant's full address. `address` already contains the region if the merchant has
+ * selected it on the map.
  */
-export function addressOf({ province_name, city_name, area_name, address }: MerchantPlace): string {
-  const street = address ?? ''
-  // A municipality such as 北京 is both province and city: include its name only once.
-  const regions = [...new Set([province_name, city_name, area_name])].filter(Boolean) as string[]
-  const repeatedIndex = regions.findIndex(name => street.startsWith(name))
-  const missingRegions = repeatedIndex < 0 ? regions : regions.slice(0, repeatedIndex)
-  return [...missingRegions, street].join('')
+export function addressOf({
+  province_name = '',
+  city_name = '',
+  area_name = '',
+  address = '',
+}: MerchantPlace): string {
+  // Compare the district, too: 浙江省图书馆 is only the name of a building.
+  const containsRegion =
+    province_name && address?.startsWith(province_name) && address.includes(area_name)
+  return containsRegion ? address : [province_name, city_name, area_name, address].join('')
 }
 /** Whether the merchant is open for business at present. */
 export const isMerchantOpen = ({ merchant_status }: { merchant_status: number | string }) =>

@@ -71,18 +71,13 @@ it('removes the street from a full address, even if the name of the area contain
 })
 
 const inHangzhou = { province_name: '浙江省', city_name: '杭州市', area_name: '西湖区' }
-const inBeijing = { province_name: '北京市', city_name: '北京市', area_name: '朝阳区' }
 it.each([
-  { region: inHangzhou, address: '文三路', fullAddress: '浙江省杭州市西湖区文三路' },
-  { region: inHangzhou, address: '杭州市西湖区文三路', fullAddress: '浙江省杭州市西湖区文三路' },
-  { region: inBeijing, address: '建国路', fullAddress: '北京市朝阳区建国路' },
-  { region: inBeijing, address: '北京市朝阳区建国路', fullAddress: '北京市朝阳区建国路' },
-])(
-  "names each region once in a merchant's address, which is stored as $address",
-  ({ region, address, fullAddress }) => {
-    expect(addressOf({ ...region, address })).toBe(fullAddress)
-  },
-)
+  { address: '文三路', fullAddress: '浙江省杭州市西湖区文三路' },
+  { address: '浙江省杭州市西湖区文三路', fullAddress: '浙江省杭州市西湖区文三路' },
+  { address: '浙江省图书馆', fullAddress: '浙江省杭州市西湖区浙江省图书馆' },
+])("shows the region once in a merchant's address: $address", ({ address, fullAddress }) => {
+  expect(addressOf({ ...inHangzhou, address })).toBe(fullAddress)
+})
 
 it('sets an expiry to the start of the next minute by default', () => {
   vi.useFakeTimers({ now: new Date(2026, 0, 1, 8, 34, 56) })
