@@ -87,6 +87,19 @@ it('does not mistake an order of the same cakes with another greeting for its ow
   await see('结果尚未确认')
 })
 
+it('finds a cake order whose response was lost, even if the member has changed the greeting since', async () => {
+  await fillFormForTwoLargeCakes()
+  await chooseAddress('请选择详情地址信息', '岚小栖')
+  loseResponseOnce('create_order')
+  const releaseRequest = delayRequest('create_order')
+  const orderRequests = recordRequests('create_order')
+  await tap('立即支付')
+  await vi.waitFor(() => expect(orderRequests).toHaveLength(1))
+  await type('请填写您的祝福语', '新婚快乐')
+  releaseRequest()
+  await waitForPage('/addon/pay/pages/checkstand/checkstand')
+})
+
 it('requires at least one cake', async () => {
   await openApp('/addon/cake/pages/cake/index')
   await tap('立即下单')
