@@ -99,8 +99,8 @@ seedPartnerOrders(24, () => [
 ])
 
 answer<typeof api.createCakeOrder>('POST /cps/cake/create_order', ({ member, params }) => {
-  const { arriveTime, buyerRemark, cardInfo, location, phone, orderItems } = params
-  const { name, full_address } = ownAddress(member, params.recAddressId)
+  const { arriveTime, buyerRemark, cardInfo, location, phone, orderItems, recAddressId } = params
+  const { name, full_address } = ownAddress(member, recAddressId)
   demand(location, '该地址不在配送范围内')
   const [{ description, num } = refuse('请选择蛋糕')] = orderItems
   const cake = cakes.find(({ productName }) => description.startsWith(`${productName} `))
@@ -118,6 +118,7 @@ answer<typeof api.createCakeOrder>('POST /cps/cake/create_order', ({ member, par
   const order = addPartnerOrder(member, formatMoney(Number(spec.payAmount) * num), {
     channelId: 24,
     items: orderItems,
+    extension: { recAddressId },
     ...delivery,
   })
   return { orderNo: order.order_no }

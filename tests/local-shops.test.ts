@@ -73,19 +73,28 @@ it('orders cakes of the selected size and number, and only once if the response 
   expect(createdOrders()[0].more.items).toMatchObject([{ num: 2, price: 399.8 }])
 })
 
-it('does not mistake an order of the same cakes with another greeting for its own, whose request was lost', async () => {
-  await fillFormForTwoLargeCakes()
-  await chooseAddress('请选择详情地址信息', '岚小栖')
-  const cakeChannel = 24
-  addPartnerOrder(demoMember(), '399.80', {
-    channelId: cakeChannel,
-    items: [{ productName: '海盐芝士蛋糕', description: '海盐芝士蛋糕 8寸（5-8人）' }],
-    cardInfo: '新婚快乐',
-  })
-  answerRequests('create_order', () => Promise.reject(new TypeError('Failed to fetch')))
-  await tap('立即支付')
-  await see('结果尚未确认')
-})
+it.each([
+  { difference: 'with another greeting', data: { cardInfo: '新婚快乐' } },
+  {
+    difference: 'for another address',
+    data: { cardInfo: '生日快乐', extension: { recAddressId: addresses.list[1].id } },
+  },
+])(
+  'does not mistake an order of the same cakes $difference for its own, whose request was lost',
+  async ({ data }) => {
+    await fillFormForTwoLargeCakes()
+    await chooseAddress('请选择详情地址信息', '岚小栖')
+    const cakeChannel = 24
+    addPartnerOrder(demoMember(), '399.80', {
+      channelId: cakeChannel,
+      items: [{ productName: '海盐芝士蛋糕', description: '海盐芝士蛋糕 8寸（5-8人）' }],
+      ...data,
+    })
+    answerRequests('create_order', () => Promise.reject(new TypeError('Failed to fetch')))
+    await tap('立即支付')
+    await see('结果尚未确认')
+  },
+)
 
 it('finds a cake order whose response was lost, even if the member has changed the greeting since', async () => {
   await fillFormForTwoLargeCakes()
