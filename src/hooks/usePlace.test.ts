@@ -6,12 +6,7 @@ import { createManualRequest, runOnPage } from '../../tests/hook'
 import { usePlace } from './usePlace'
 
 const hangzhou = { coords: { longitude: 120.13, latitude: 30.275 } }
-/** The phone's place as it is saved: with coordinates of Chinese maps, like a picked place. */
-const storedHangzhou = {
-  city: '杭州市',
-  areaCode: '330100',
-  lnglat: expect.stringMatching(/^120\.13476\d*,30\.27270\d*$/),
-}
+const storedHangzhou = { city: '杭州市', areaCode: '330100', lnglat: '120.13,30.275' }
 const chengduLocation = '104.083,30.653'
 const storedChengdu = { city: '成都市', areaCode: '510100', lnglat: chengduLocation }
 

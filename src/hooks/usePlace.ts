@@ -8,7 +8,6 @@ import {
   lnglatOf,
   emptyDescription,
   findLocation,
-  toMapLnglat,
   type PlaceDescription,
 } from '@/utils/location'
 
@@ -67,8 +66,7 @@ export function usePlace({
   const previousPlace = getStoredPlace()
   let ownShow = 0
   function savePlace() {
-    const lnglat = location || toMapLnglat(place.lnglat)
-    const current = place.city ? { ...place, lnglat } : previousPlace
+    const current = place.city ? place : previousPlace
     const isShownLast = ownShow === latestShow
     if (current.city && isShownLast) storePlace(current)
   }
