@@ -87,7 +87,7 @@ it('orders flowers once although the response is lost, and shows the tracking of
   await see(`电话 ${courierPhone}`)
 })
 
-it('does not mistake an order of the same flowers for another address for its own, whose request was lost', async () => {
+it('after a lost request, opens no order of the same flowers for another address', async () => {
   await openFlowerCheckout()
   await typeGreeting()
   const [, otherAddress] = addresses.list

@@ -79,22 +79,19 @@ it.each([
     difference: 'for another address',
     data: { cardInfo: '生日快乐', extension: { recAddressId: addresses.list[1].id } },
   },
-])(
-  'does not mistake an order of the same cakes $difference for its own, whose request was lost',
-  async ({ data }) => {
-    await fillFormForTwoLargeCakes()
-    await chooseAddress('请选择详情地址信息', '岚小栖')
-    const cakeChannel = 24
-    addPartnerOrder(demoMember(), '399.80', {
-      channelId: cakeChannel,
-      items: [{ productName: '海盐芝士蛋糕', description: '海盐芝士蛋糕 8寸（5-8人）' }],
-      ...data,
-    })
-    answerRequests('create_order', () => Promise.reject(new TypeError('Failed to fetch')))
-    await tap('立即支付')
-    await see('结果尚未确认')
-  },
-)
+])('after a lost request, opens no order of the same cakes $difference', async ({ data }) => {
+  await fillFormForTwoLargeCakes()
+  await chooseAddress('请选择详情地址信息', '岚小栖')
+  const cakeChannel = 24
+  addPartnerOrder(demoMember(), '399.80', {
+    channelId: cakeChannel,
+    items: [{ productName: '海盐芝士蛋糕', description: '海盐芝士蛋糕 8寸（5-8人）' }],
+    ...data,
+  })
+  answerRequests('create_order', () => Promise.reject(new TypeError('Failed to fetch')))
+  await tap('立即支付')
+  await see('结果尚未确认')
+})
 
 it('finds a cake order whose response was lost, even if the member has changed the greeting since', async () => {
   await fillFormForTwoLargeCakes()
