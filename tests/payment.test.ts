@@ -241,13 +241,19 @@ it('selects no other payment method if the selected one is no longer offered aft
   await openApp(orderList)
   await tap('支付')
   await tap('支付宝')
-  await tap('去绑定')
-  await waitForPage('/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index')
-  const onlyBalance = [{ type: 'balancepay', name: '余额支付', img: '', pay_type: 'pay' }]
-  replyOnce('getPayType', { code: 1, data: onlyBalance })
-  await goBack()
+  const position = paymentMethods.findIndex(({ name }) => name === '支付宝')
+  const [alipay] = paymentMethods.splice(position, 1)
+  onTestFinished(() => void paymentMethods.splice(position, 0, alipay))
+  async function visitBankCards() {
+    await tap('去绑定')
+    await waitForPage('/addon/merchant/pages/yinhangka/yinhangka_index/yinhangka_index')
+    await goBack()
+    await see('余额支付')
+  }
+  await visitBankCards()
   await waitUntilGone('支付宝')
-  await see('余额支付')
+  // The next reload of the payment methods selects none, either.
+  await visitBankCards()
   await tap('确认支付')
   await see('请选择支付方式')
   expect(unpaidOrder().status).toBe(unpaid)
