@@ -377,11 +377,24 @@ it.each([
 )
 
 it.each([
-  { problem: 'has sold out', change: () => void (findSku(tea.strongSku)!.sku.stock = 0) },
-  { problem: 'is no longer offered', change: () => void findGoods(101)!.detail.skuList.pop() },
+  {
+    problem: 'has sold out',
+    change: () => void (findSku(tea.strongSku)!.sku.stock = 0),
+    stock: '库存0',
+  },
+  {
+    problem: 'is no longer offered',
+    change: () => void findGoods(101)!.detail.skuList.pop(),
+    stock: '库存0',
+  },
+  {
+    problem: 'has a new ID',
+    change: () => void Object.assign(findSku(tea.strongSku)!.sku, { sku_id: 1, stock: 17 }),
+    stock: '库存17',
+  },
 ])(
   'keeps the selected variant after a return even if it $problem, so that no other one is ordered',
-  async ({ change }) => {
+  async ({ change, stock }) => {
     await openGoods(tea.query)
     await tap('已选')
     await tap('浓香')
@@ -392,7 +405,7 @@ it.each([
     await waitForPage(goodsPage)
     await waitUntilGone('购买数量')
     await tap('已选')
-    await see('库存0')
+    await see(stock)
     await see('已选：浓香')
   },
 )
