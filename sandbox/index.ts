@@ -8,8 +8,8 @@ import.meta.glob(['./*.ts', './*/*.ts', '!./index.ts'], { eager: true })
 
 /**
  * Policy for files that members have uploaded. The app has the same origin, so an uploaded web page
- * could otherwise read the token of whoever opens it, or show the app in an invisible frame, in which
- * a tap would e.g. confirm a payment.
+ * could otherwise read the token of the member who opens it, or show the app in an invisible frame,
+ * in which a tap would e.g. confirm a payment.
  */
 const uploadPolicy = "script-src 'none'; frame-src 'none'; object-src 'none'; form-action 'none'"
 

@@ -11,8 +11,8 @@ import com.getcapacitor.PluginMethod;
 import com.getcapacitor.annotation.CapacitorPlugin;
 
 /**
- * Pays in the UnionPay app. README.md describes the activity that this requires, which the operator
- * writes around UnionPay's library.
+ * Pays in the UnionPay app. Requires an activity that calls UnionPay's library. The operator must
+ * write this activity: README.md describes how.
  */
 @CapacitorPlugin(name = "UnionPay")
 public class UnionPayPlugin extends Plugin {

@@ -43,7 +43,8 @@ export function useHandover(
 
   function pickupRules(): TimePickerRules | undefined {
     const store = delivery()?.take_store
-    // Without a store, this is an empty object. The server may leave out the ID of a store.
+    // Without a store, `take_store` is an empty object. Check the name, because the server may omit
+    // the ID of a store.
     return store?.store_name ? (store as PickupStore) : undefined
   }
   function localDeliveryRules(): TimePickerRules | undefined {
