@@ -96,7 +96,7 @@ it.each([
   await see('请上传图片后再生成')
 })
 
-it('asks only for what the model takes: a prompt for a wallpaper, a picture to restore a photo', async () => {
+it('requires only the input that the model uses: a prompt for a wallpaper, a picture to restore a photo', async () => {
   await openApp(`${editingForm}?isShow=1&model_id=17&key=zv_bz`)
   await type('极光下的雪山', '雪山')
   await tap('点击生成')

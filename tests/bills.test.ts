@@ -241,7 +241,7 @@ it.each([
   expect(orderedAccounts()).toEqual([otherAccount.id, account.id])
 })
 
-it('creates a new order if the unpaid one is for another bill type at the same company and number', async () => {
+it('creates a new order if the unpaid one is for another bill type with the same company and account number', async () => {
   const [account] = bills.accounts
   await orderFifty(account.cons_no)
   createdOrders()[0].more.productList.subBizType = 'WATER'
@@ -313,7 +313,7 @@ it.each([
   },
 )
 
-it('by province: requests the companies without waiting for the list of provinces', async () => {
+it('by province: requests the companies of a province with a short name without waiting for the list of provinces', async () => {
   bills.accounts = []
   setLocalItem('live_province', '浙江')
   delayRequest('province_list')
@@ -385,7 +385,7 @@ it('by province: opens the bill of the account that a member binds after the sig
   for (const text of ['￥56.30', '宁波水务集团']) await see(text)
 })
 
-it('by province: opens the unpaid order again, although it costs less than the selected amount', async () => {
+it('by province: reopens the unpaid order even if a discount makes it cheaper than the selected amount', async () => {
   setLocalItem('live_province', '浙江')
   async function orderPreselectedAmount() {
     await openApp(billsByProvince)

@@ -302,7 +302,7 @@ it.each([
   },
 )
 
-it('shows that nothing is left to pay', async () => {
+it('shows an amount of 0 as 0, and not as unknown', async () => {
   replyOnce('getOrderPayMoney', { code: 1, data: 0 })
   await openApp(flowerPayment)
   const amount = (await see('支付明细')).closest('.card')!.previousElementSibling!

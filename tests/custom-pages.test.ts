@@ -293,7 +293,7 @@ it('stores the site ID, and restarts the app on the page that required it', asyn
 it("opens Alipay's payment page, and remembers to ask about this payment afterwards", async () => {
   const address = 'https://openapi.alipay.com/form?a=1'
   const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
-  // An earlier payment of another kind has the same ID. It must not count as this payment.
+  // An earlier payment for something else has the same ID. It must not count as this payment.
   setLocalItem('paymenting', { trade_type: 'zv_sora_package', trade_id: '7' })
   await openPaymentPage(address)
   expect(assign.mock.calls).toEqual([[address]])

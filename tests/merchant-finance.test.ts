@@ -478,7 +478,7 @@ it('leads to the unpaid order for an agency if the member signs the agreement ag
   expect(createdOrders()).toHaveLength(1)
 })
 
-it('does not mistake an unpaid order of the shop, whose goods have the same ID, for that of the agency', async () => {
+it('creates an order for the agency even if there is an unpaid shop order whose goods have the same ID', async () => {
   const shopOrder = orders.list.find(
     ({ trade_type, status }) => trade_type === 'shop' && status === '1',
   )!

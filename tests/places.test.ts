@@ -171,7 +171,7 @@ it.each([
 })
 
 it.each(['cheer/pages/cheer', 'scenic_area/pages/reserve', 'housewifery/pages/list'])(
-  'shows and searches no message as the current place if the map service is unavailable: %s',
+  'opens the place picker without a current place if the map service is unavailable: %s',
   async page => {
     answerRequests('geocode/regeo', () => Promise.reject(new TypeError()))
     await openApp(`/addon/${page}/index`)

@@ -352,7 +352,7 @@ it('links to the goods of a coupon once the member has claimed it as often as al
   await tap(await couponButton(repeatableCoupon))
   await waitForPage(`/addon/shop/pages/goods/list?coupon_id=${coupon.id}`)
 
-  // The same applies if the shop has lowered the limit since.
+  // The button stays the same if the shop then lowers the limit.
   Object.assign(coupon, { limit_count: 1, title: `${repeatableCoupon}（每人一张）` })
   await goBack('navigateBack')
   await expectCouponButton(coupon.title, '去使用')
@@ -375,7 +375,7 @@ it('still counts an earlier claim towards the limit after the list of coupons ha
 
 it('shows the goods of a coupon on its page, where the member can claim it', async () => {
   const { id, title } = coupons.kinds.find(coupon => coupon.title === '耳机音箱专用券')!
-  // Only claimed coupons have this date.
+  // The coupon is unclaimed, so it has no expiry date yet.
   site.replies = { 'GET /shop/coupon/info': { expire_time: null } }
   await openApp(couponCentre)
   await tap(title)

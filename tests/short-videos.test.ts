@@ -307,7 +307,7 @@ it('shows another video below a shared one, and counts its view', async () => {
   await vi.waitFor(() => expect(next.views).toBe(viewsBefore + 1))
 })
 
-it('says that a shared video no longer exists, and plays others', async () => {
+it('shows a message if a shared video no longer exists, and plays others', async () => {
   const [deletedVideo, otherVideo] = findVideos()
   community.posts = community.posts.filter(post => post !== deletedVideo)
   await openApp(`${area}/video/detail?content_id=${deletedVideo.content_id}`)

@@ -15,7 +15,7 @@ interface Goods {
   stocks: Record<string, number>
   limits: { is_limit: number; max_buy: number; min_buy: number }
 }
-/** Generates goods with one to three specifications. */
+/** Goods with one to three specifications. */
 const randomGoods: fc.Arbitrary<Goods> = fc.record({
   stocks: fc.integer({ min: 1, max: specificationNames.length }).chain(count => {
     const values = fc.array(anyValue, { minLength: count, maxLength: count })
