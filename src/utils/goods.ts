@@ -54,8 +54,9 @@ export function selectSku(detail: GoodsDetail, sku_id: number) {
 export function keepSelectedSku(reloaded: GoodsDetail, { sku_id, sku_spec_format }: GoodsDetail) {
   selectSku(reloaded, sku_id)
   const isOffered = reloaded.sku_id === sku_id
-  const hasSpecs = !!reloaded.goodsSpec?.length
-  if (isOffered || !hasSpecs) return
+  // Without specifications, the popup has no buttons to select another variant.
+  const canSelectAnother = !!reloaded.goodsSpec?.length
+  if (isOffered || !canSelectAnother) return
   // If the shop has edited the specifications, the same variant may have a new ID.
   const sameVariant = reloaded.skuList?.find(sku => sku.sku_spec_format === sku_spec_format)
   Object.assign(reloaded, sameVariant ?? { sku_id, sku_spec_format, stock: 0 })

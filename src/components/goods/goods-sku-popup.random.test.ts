@@ -94,11 +94,11 @@ it('sells every variant in stock, at its price, in the quantity on the screen', 
     randomGoods,
     fc.nat(),
     randomTaps,
-    async (goods, anyNumber, taps) => {
+    async (goods, wantedNumber, taps) => {
       const detail = createDetail(goods)
       const availableVariants = detail.skuList.filter(({ stock }) => stock > 0)
       fc.pre(availableVariants.length > 0)
-      const wanted = availableVariants[anyNumber % availableVariants.length]
+      const wanted = availableVariants[wantedNumber % availableVariants.length]
 
       const orders: { sku_id: number; num: number }[] = []
       const page = await openPopup(detail, orders)
@@ -112,11 +112,13 @@ it('sells every variant in stock, at its price, in the quantity on the screen', 
         await tapValue(specification, value)
 
       expect(document.body.textContent).toContain(`￥${wanted.price}`)
+
       const num = Number(document.querySelector('input')!.value)
       const { is_limit, max_buy, min_buy } = goods.limits
       const maximum = is_limit && max_buy ? Math.min(max_buy, wanted.stock) : wanted.stock
       expect(num).toBeLessThanOrEqual(maximum)
       expect(num).toBeGreaterThanOrEqual(Math.min(min_buy || 1, maximum))
+
       await buy()
       expect(orders).toEqual([{ sku_id: wanted.sku_id, num }])
       page.close()

@@ -100,7 +100,7 @@ it('orders only tickets that the member has selected, and sells every offer', as
 async function expectSelectedTickets(
   firstOffers: Offers,
   events: (string | { newOffers: Offers })[],
-  anyNumber: number,
+  wantedNumber: number,
 ) {
   const page = await openShow(firstOffers)
   /** Session and price category on the screen after the member's last tap. */
@@ -141,13 +141,14 @@ async function expectSelectedTickets(
     if (isTap || !selection.length) updateSelection()
   }
 
+  // Whatever was selected before, the member can order every offer.
   const allOffers = Object.entries(offers).flatMap(([sessionName, categories]) =>
     Object.entries(categories).flatMap(([categoryName, totals]) =>
       Object.keys(totals).map(quantity => ({ sessionName, categoryName, quantity })),
     ),
   )
   if (allOffers.length) {
-    const { sessionName, categoryName, quantity } = allOffers[anyNumber % allOffers.length]
+    const { sessionName, categoryName, quantity } = allOffers[wantedNumber % allOffers.length]
     await tap(sessionName)
     await tap(categoryName)
     updateSelection()
