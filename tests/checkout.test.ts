@@ -435,7 +435,7 @@ it.each([
   expect(newestOrder().more).toMatchObject({ coupon_money: secondCoupon.discount })
 })
 
-it('lets the member select another address even if the coupon has expired since the price was calculated', async () => {
+it('lets the member select another address even if the coupon has been used since the price was calculated', async () => {
   await openApp(teaCheckout)
   await see(firstCoupon.title)
   await waitUntilPriced()
