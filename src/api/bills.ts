@@ -7,7 +7,7 @@ export interface BillKind {
   type: string
   name: string
   sort: number | string
-  /** Whether these bills can be paid. The server may omit the flag if not. */
+  /** Whether these bills can be paid. A missing flag means that they cannot. */
   is_open?: Flag | null
 }
 export type BillKindMap = Record<string, Omit<BillKind, 'type'>>

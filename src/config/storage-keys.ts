@@ -111,8 +111,8 @@ const memberRecords = {
 }
 
 /**
- * ID of the member who owns all stored data. A sign-in replaces it. Only a sign-out removes it, by
- * which other browser tabs recognise the sign-out.
+ * ID of the member who owns all stored data. A sign-in replaces it. Only a sign-out removes it:
+ * other browser tabs of this member then sign out, too.
  */
 const owner = { wap_member_id: placeholder as Id }
 
