@@ -27,6 +27,17 @@ const randomRules: fc.Arbitrary<TimePickerRules> = fc.record({
   type: fc.constantFrom('subscribe', undefined),
 })
 
+/** Times in the first minute of a full or half hour, when most slots and opening periods begin. */
+const randomTime = fc
+  .record({
+    start: fc.integer({
+      min: Date.parse('2026-01-01') / halfHour,
+      max: Date.parse('2029-01-01') / halfHour,
+    }),
+    delay: fc.constantFrom(0, 59_999),
+  })
+  .map(({ start, delay }) => start * halfHour + delay)
+
 /** Returns whether the shop delivers at this time, if the member orders now. */
 function isDeliveryTime(rules: TimePickerRules, time: number): boolean {
   const daysFromToday = dayOf(time) - dayOf(Date.now())
@@ -49,7 +60,6 @@ function parseSlot(value: string) {
 }
 
 it('offers exactly the times at which the shop delivers, but no slot that has begun', () => {
-  const randomTime = fc.integer({ min: Date.parse('2026-01-01'), max: Date.parse('2029-01-01') })
   const property = fc.property(randomRules, randomTime, (rules, now) => {
     vi.useFakeTimers({ toFake: ['Date'], now })
     const values = deliveryDays(rules).flatMap(({ children }) => children.map(({ value }) => value))

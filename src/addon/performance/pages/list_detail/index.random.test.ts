@@ -135,6 +135,8 @@ async function expectSelectedTickets(
     else {
       offers = event.newOffers
       await returnToPage()
+      // The next tap must not order tickets that have replaced the selected ones.
+      await order()
     }
     // Only a tap may change the selection.
     const isTap = typeof event === 'string'
