@@ -234,8 +234,8 @@ async function returnFromSignIn() {
 it.each([
   { situation: 'in the same window', prepare() {} },
   {
-    // All windows share the stored page to which a sign-in returns. Simulate that the other window
-    // has already removed it.
+    // Simulate that the other window has removed the shared copy of the page to which the sign-in
+    // returns.
     situation: 'while another window is open',
     prepare: () => localStorage.removeItem('app:loginBack'),
   },

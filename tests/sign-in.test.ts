@@ -14,6 +14,7 @@ import {
   requestSmsCode,
   see,
   setLocalItem,
+  setSessionItem,
   sleep,
   tap,
   type,
@@ -63,7 +64,15 @@ it('rejects a wrong password', async () => {
 })
 
 it('opens the member tab after a sign-in that a link to an external website required', async () => {
-  setLocalItem('loginBack', { url: 'https://lanxi.example/' })
+  setSessionItem('loginBack', { url: 'https://lanxi.example/' })
+  await openAsVisitor(`${passwordPage}?mobile=${demoMobile}`)
+  await signInWithPassword()
+  await waitForPage(memberTab)
+})
+
+it('opens the member tab after a sign-in, not the page that requires one in another browser tab', async () => {
+  // The tab has also written its page to the storage that all tabs share.
+  setLocalItem('loginBack', { url: protectedPage })
   await openAsVisitor(`${passwordPage}?mobile=${demoMobile}`)
   await signInWithPassword()
   await waitForPage(memberTab)
@@ -246,7 +255,7 @@ it('accepts an SMS code even if the phone has ended the app since the code was r
 it('returns to the page that required the sign-in, not to the one that another member wanted to open', async () => {
   const [, otherMember] = accounts.members
   const pageOfOtherMember = { url: '/app/pages/member/point', ownerId: otherMember.member_id }
-  setLocalItem('loginBack', pageOfOtherMember)
+  setSessionItem('loginBack', pageOfOtherMember)
   await openAsVisitor(protectedPage)
   await submitNumber(demoMobile)
   await tap('短信登录')

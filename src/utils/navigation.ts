@@ -80,11 +80,6 @@ export interface LoginBack {
    */
   ownerId?: number
 }
-/**
- * The page that a sign-in in this window returns to. The stored copy is only for a reload of the
- * sign-in page, because any other window may replace or delete it.
- */
-let currentBack: LoginBack | undefined
 
 /**
  * Whether a page is part of the sign-in. The page for the payment password is not, because
@@ -128,8 +123,7 @@ export function prepareSignIn(back: LoginBack): string {
 
 function storeLoginBack({ url, param }: LoginBack) {
   const { ownerId } = useMemberStore()
-  currentBack = { url, param: param && withoutCredentials(param), ownerId }
-  setStorage('loginBack', currentBack)
+  setStorage('loginBack', { url, param: param && withoutCredentials(param), ownerId })
 }
 
 /** Opens the sign-in page, which then returns to the current page, or to `back` if it is set. */
@@ -141,21 +135,17 @@ export function setLoginBack(
   if (url) navigateTo(url)
 }
 
-function deleteLoginBack() {
-  currentBack = undefined
-  removeStorage('loginBack')
-}
 /** Forgets the page that a sign-in returns to, unless a sign-in page is still open. */
 export function discardLoginBack() {
-  if (!pageStack.value.some(isSignInPage)) deleteLoginBack()
+  if (!pageStack.value.some(isSignInPage)) removeStorage('loginBack')
 }
 /**
  * Reads and forgets the page that a sign-in returns to. Undefined if the page belongs to another
  * member.
  */
 export function takeLoginBack(): LoginBack | undefined {
-  const back = currentBack ?? getStorage('loginBack')
-  deleteLoginBack()
+  const back = getStorage('loginBack')
+  removeStorage('loginBack')
   if (!back) return undefined
   const isVisitorsPage = !back.ownerId
   // A negative ID stands for an unknown member, so two equal negative IDs may belong to different
