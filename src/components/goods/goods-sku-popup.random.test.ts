@@ -18,9 +18,9 @@ interface Goods {
 /** Goods with one to three specifications. */
 const randomGoods: fc.Arbitrary<Goods> = fc.record({
   stocks: fc.integer({ min: 1, max: specificationNames.length }).chain(count => {
-    const values = fc.array(anyValue, { minLength: count, maxLength: count })
+    const variant = fc.array(anyValue, { minLength: count, maxLength: count })
     return fc.dictionary(
-      values.map(names => names.join()),
+      variant.map(values => values.join()),
       fc.constantFrom(0, 1, 2, 5),
       { minKeys: 1 },
     )

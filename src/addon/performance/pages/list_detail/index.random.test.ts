@@ -92,15 +92,15 @@ const randomEvents = fc.array(
 )
 
 it('orders only tickets that the member has selected, and sells every offer', async () => {
-  const property = fc.asyncProperty(randomOffers, randomEvents, fc.nat(), expectSelectedTickets)
+  const property = fc.asyncProperty(randomOffers, randomEvents, fc.nat(), checkOrders)
   // To search for rare faults, increase `numRuns` and remove `seed`.
   await fc.assert(property, { numRuns: 150, seed: 1 })
 })
 
-async function expectSelectedTickets(
+async function checkOrders(
   firstOffers: Offers,
   events: (string | { newOffers: Offers })[],
-  wantedNumber: number,
+  anyNumber: number,
 ) {
   const page = await openShow(firstOffers)
   /** Session and price category on the screen after the member's last tap. */
@@ -112,7 +112,10 @@ async function expectSelectedTickets(
   }
   updateSelection()
 
-  /** Taps "确定". Returns whether the order form opens. */
+  /**
+   * Taps "确定". Returns whether the order form opens, and checks that it opens for the selected
+   * tickets.
+   */
   async function order() {
     vi.mocked(openPage).mockClear()
     await tap('确定')
@@ -143,14 +146,14 @@ async function expectSelectedTickets(
     if (isTap || !selection.length) updateSelection()
   }
 
-  // Whatever was selected before, the member can order every offer.
+  // Whatever was selected before, the member can order each offer.
   const allOffers = Object.entries(offers).flatMap(([sessionName, categories]) =>
     Object.entries(categories).flatMap(([categoryName, totals]) =>
       Object.keys(totals).map(quantity => ({ sessionName, categoryName, quantity })),
     ),
   )
   if (allOffers.length) {
-    const { sessionName, categoryName, quantity } = allOffers[wantedNumber % allOffers.length]
+    const { sessionName, categoryName, quantity } = allOffers[anyNumber % allOffers.length]
     await tap(sessionName)
     await tap(categoryName)
     updateSelection()
