@@ -103,7 +103,7 @@ async function checkOrders(
   anyNumber: number,
 ) {
   const page = await openShow(firstOffers)
-  /** Session and price category on the screen after the member's last tap. */
+  /** Session and price category that the member has seen as selected. */
   let selection: string[] = []
   function updateSelection() {
     const selected = readSelection()
@@ -134,16 +134,17 @@ async function checkOrders(
 
   for (const event of events) {
     if (event === '确定') await order()
-    else if (typeof event === 'string') await tap(event)
-    else {
+    else if (typeof event === 'string') {
+      await tap(event)
+      updateSelection()
+    } else {
       offers = event.newOffers
       await returnToPage()
-      // The next tap must not order tickets that have replaced the selected ones.
+      // The page selects tickets only if none were selected before. Otherwise, the next tap must not
+      // order others.
+      if (!selection.length) updateSelection()
       await order()
     }
-    // Only a tap may change the selection.
-    const isTap = typeof event === 'string'
-    if (isTap || !selection.length) updateSelection()
   }
 
   // Whatever was selected before, the member can order each offer.
