@@ -100,7 +100,7 @@ it('orders only tickets that the member has selected, and sells every offer', as
 async function checkOrders(
   firstOffers: Offers,
   events: (string | { newOffers: Offers })[],
-  anyNumber: number,
+  wantedNumber: number,
 ) {
   const page = await openShow(firstOffers)
   /** Session and price category that the member has seen as selected. */
@@ -154,7 +154,7 @@ async function checkOrders(
     ),
   )
   if (allOffers.length) {
-    const { sessionName, categoryName, quantity } = allOffers[anyNumber % allOffers.length]
+    const { sessionName, categoryName, quantity } = allOffers[wantedNumber % allOffers.length]
     await tap(sessionName)
     await tap(categoryName)
     updateSelection()
